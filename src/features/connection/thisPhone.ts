@@ -64,13 +64,15 @@ export const thisPhone: ConnectionFacilities = {
   onNetworkChange,
   confirmPairing,
   appOrigin: links.appOrigin,
-  linksComeAgain: links.comeAgain,
   forgetComputer(fingerprint) {
     turnCache.forget(fingerprint)
     computerMemory.forget(fingerprint)
   },
   log,
 }
+
+/** For requests that a screen may repeat: the same id makes the computer do the same command only once. */
+export const makeCommandId = randomUuid
 
 /** For the few screens that follow something on the computer themselves. */
 export const adapterFor = (pairing: Pairing) => thisPhone.adapters.adapterFor(pairing)

@@ -70,12 +70,12 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
         messageId: id,
         isWanted: () => outgoing.outbox.messages.find(id) !== undefined,
         ...(appMention && { appMention }),
-        ...(again && { retry: true, saidAt: computerNow(createdAt) }),
+        saidAt: computerNow(createdAt),
+        ...(again && { retry: true }),
       }
       if (!start) {
         const joined = { ...options, ...(steer && { dispatchMode: 'steer' as const }) }
-        const mayCome = () => mayLeave().then(() => expectNotArchived(core, message))
-        return sendMessage(conversationId, text, attachments, joined, mayCome).catch(async failure => {
+        return sendMessage(conversationId, text, attachments, joined, mayLeave).catch(async failure => {
           if (!(failure instanceof TarnbotGone)) throw failure
           throw (await isInArchive(core, conversationId)) ? new ChatArchived() : new ChatGone()
         })
@@ -135,32 +135,29 @@ async function isInArchive(core: WorkspaceCore, conversationId: string): Promise
   return tarnbots.some(({ id }) => tarnbotConversationId(id) === conversationId)
 }
 
-/** An agent that takes up what was written before would work where nobody looks. */
-async function expectNotArchived(core: WorkspaceCore, { id, conversationId, createdAt }: OutgoingMessage) {
-  if (core.clock.now() - createdAt < FRESH_MS) return
-  const asked = { threadId: conversationId, since: computerNow(createdAt), messageId: id }
-  if (await core.command('projectHubs.wasChatArchived', asked)) throw new ChatArchived()
-}
-
 /** Whoever has told agents to rest since wants none to begin, unless he has written on there. */
 async function expectWanted(core: WorkspaceCore, message: OutgoingMessage) {
   const { id, again, conversationId, createdAt } = message
   const written = core.outgoing.outbox.messages.of(conversationId).map(each => each.createdAt)
-  const reason = await whyAtRest(core, message, Math.max(createdAt, ...written))
-  if (!reason) return
+  const failure = await whyAtRest(core, message, Math.max(createdAt, ...written))
+  if (!failure) return
   const asked = { conversationId, messageId: id, saidAt: computerNow(createdAt) }
   // Of a message in a group chat nobody can tell.
   if (again && (roomOf(conversationId) || (await core.command('conversation.isThere', asked)))) return
-  throw new OwnFailure(reason)
+  throw failure
 }
 
 async function whyAtRest(core: WorkspaceCore, { conversationId, start }: OutgoingMessage, since: number) {
   const now = core.clock.now()
-  if (isStoppedSince(since, now)) return stoppedSince()
+  if (isStoppedSince(since, now)) return new OwnFailure(stoppedSince())
   if (start || roomOf(conversationId) || now - since < FRESH_MS) return null
   const asked = { conversationId, since: computerNow(since) }
-  const { isDated } = await core.command('projectHubs.restIn', asked)
-  return isDated && t('The agent was paused after you wrote this. It is back where you wrote it.')
+  const { rest, isDated } = await core.command('projectHubs.restIn', asked)
+  // An agent that takes up what was written before would work where nobody looks.
+  if (rest === 'archived') return new ChatArchived()
+  return (
+    isDated && new OwnFailure(t('The agent was paused after you wrote this. It is back where you wrote it.'))
+  )
 }
 
 /** The user may be in another chat by then. */

@@ -17,7 +17,6 @@ import {
   type Shaped,
   text,
 } from '../shapes/shapes'
-import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
 import { CLOCKS_MS } from './stops'
 import { ANSWER_MS, WAITING } from './untilKnown'
@@ -84,25 +83,11 @@ export async function chatNow(computer: Computer, threadId: string) {
 }
 
 /** In the lists, or in full. To ask anew would bring the answer behind both. */
-export async function untilTold({ live: { told }, phone }: Computer, threadId: string): Promise<void> {
+async function untilSettled({ live: { told }, phone }: Computer, threadId: string): Promise<void> {
   const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
   await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
-}
-
-async function untilSettled(computer: Computer, threadId: string): Promise<void> {
-  await untilTold(computer, threadId)
-  const { live, phone } = computer
-  const unsettledMs = live.told.servesSince + SETTLED_MS - phone.clock.now()
+  const unsettledMs = told.servesSince + SETTLED_MS - phone.clock.now()
   if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
 }
 
-const attemptIn = (
-  { title, archivedAt, runtimeMode, interactionMode }: Shaped<typeof chatInFull> | Thread,
-  hasMessage: boolean,
-) => ({
-  title,
-  hasMessage,
-  archivedAt: timeOf(archivedAt),
-  ...(runtimeMode && { runtimeMode }),
-  ...(interactionMode && { interactionMode }),
-})
+const attemptIn = (chat: Shaped<typeof chatInFull> | Thread, hasMessage: boolean) => ({ ...chat, hasMessage })

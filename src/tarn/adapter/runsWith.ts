@@ -51,7 +51,7 @@ const isNoMore = (mode: string, allowed = 'auto') =>
 /** Where nobody can tell which word is newer. */
 export const lessOf = (
   settings: RunSettings,
-  { runtimeMode, interactionMode }: Partial<RunSettings>,
+  { runtimeMode, interactionMode }: Partial<Pick<Thread, 'runtimeMode' | 'interactionMode'>>,
 ): RunSettings => ({
   ...settings,
   runtimeMode: fewer(settings.runtimeMode, runtimeMode),

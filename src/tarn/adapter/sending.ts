@@ -7,10 +7,11 @@ import type { Conversation } from '../conversation/types'
 import { isSaidByUser } from '../conversation/userText'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import { type Done, doneIf } from '../link/ask'
-import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
+import { ChatArchived, ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
 import { AT_ONCE_MS } from '../link/requestKinds'
 import type { Thread, UploadedRef } from '../live/records'
 import { list, or, record, text } from '../shapes/shapes'
+import { timeOf } from '../tools/payload'
 import { chatNow, earlierAttempt } from './arrived'
 import { ChangedSince } from './asSeen'
 import type { Computer } from './computer'
@@ -64,7 +65,15 @@ export async function sendMessage(
 async function sendInto(
   computer: Computer,
   threadId: string,
-  { text = '', attachments, dispatchMode, messageId = '', appMention, isWanted = () => true }: OutgoingText,
+  {
+    text = '',
+    attachments,
+    dispatchMode,
+    messageId = '',
+    appMention,
+    saidAt,
+    isWanted = () => true,
+  }: OutgoingText,
   commandId: string,
 ): Promise<Done> {
   const files = await uploadAll(computer, threadId, attachments)
@@ -72,6 +81,7 @@ async function sendInto(
   const message = userMessage(messageId, text, files, appMention)
   return withChatNow(computer, threadId, WAITING.leavesWithinMs, (chat, options) => {
     if (!chat) throw unavailable()
+    if (saidAt !== undefined && timeOf(chat.archivedAt) > saidAt) throw new ChatArchived()
     // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
     const joins = dispatchMode === 'steer' && !chat.hasPendingApprovals
     const settings = computer.runsWith.over(chat)

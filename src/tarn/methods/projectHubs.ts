@@ -3,7 +3,6 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { onlyVisible } from '@/i18n/visibleText'
-import { earlierAttempt, untilTold } from '../adapter/arrived'
 import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -312,21 +311,6 @@ export const projectHubsModule = {
       if (archivedAt && (tarnbotId !== null || timeOf(archivedAt) >= since)) return { rest: 'archived' }
       const isLate = isPaused(agent) && (!pausedAt || timeOf(pausedAt) >= since)
       return isLate ? { rest: 'paused', isDated: !!pausedAt } : { rest: null }
-    },
-    /** The chat, or the project whose chat it is, before the message came. */
-    'projectHubs.wasChatArchived': async (
-      computer: Computer,
-      { threadId, since, messageId }: { threadId: string; since: number; messageId: string },
-    ) => {
-      const agent = await stateOf(computer).agents.agentIn(threadId)
-      const isLate = (archivedAt: number) => Math.max(archivedAt, timeOf(agent?.archivedAt)) > since
-      // A long chat takes a phone longer than any message should wait: it is read only when that matters.
-      await untilTold(computer, threadId)
-      const { live } = computer
-      const chat = live.isTold ? live.threads.get(threadId) : live.cached(threadId)
-      if (chat && !isLate(timeOf(chat.archivedAt))) return false
-      const known = await earlierAttempt(computer, threadId, { messageId, saidAt: since })
-      return known !== null && !known.hasMessage && isLate(known.archivedAt)
     },
     'projectHubs.pinThread': (
       computer: Computer,

@@ -286,7 +286,6 @@ const hubWords = {
   'projectHubs.writeDocument': [{ ...soul, content: 'Tea.', revision: 1 }],
   'projectHubs.hubOf': [{ threadId: 'thread-tarnbot-moth' }],
   'projectHubs.restIn': [{ conversationId: 'thread-tarnbot-moth', since: 0 }],
-  'projectHubs.wasChatArchived': [{ threadId: 'thread-tarnbot-moth', since: 0, messageId: 'message' }],
   'projectHubs.pinThread': [{ threadId: 'thread-tarnbot-moth', pinned: true }],
   'projectHubs.pause': [harbour],
   'projectHubs.resume': [harbour],

@@ -1,7 +1,7 @@
 // What a folder's git says and does, for the screens of changes.
+import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { type PageReading, useReading } from '@/features/connection/useReading'
-import { randomUuid } from '@/platform/random'
 import type { GitAction, GitActionResult } from '@/tarn/git/gitActions'
 import type { WorkingFolder } from '@/tarn/methods/git'
 
@@ -16,7 +16,7 @@ export interface ProjectGit extends Pick<PageReading<'project.git'>, 'data' | 'e
 export function useProjectGit(folder: WorkingFolder): ProjectGit {
   const { command } = useConnection()
   const run: RunGit = async action => {
-    const id = randomUuid()
+    const id = makeCommandId()
     for (;;) {
       const reply = await command('project.gitAction', { ...folder, ...action }, id)
       if (!reply.pending) return reply

@@ -1,11 +1,11 @@
 // Reporting a problem: it is written, read again with everything that would be sent, and only then sent.
 import { useState } from 'react'
 import { Platform } from 'react-native'
+import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { useKeptWhileOpen } from '@/features/sessions/keptForms'
 import { formatLocale, useT } from '@/i18n'
 import { appInfo } from '@/platform/appInfo'
-import { randomUuid } from '@/platform/random'
 import type { ProblemReport, ReportPreview } from '@/tarn/methods/reports'
 import { oneOf, or, record, type Shaped, text } from '@/tarn/shapes/shapes'
 import { ask } from '@/ui/dialogs/dialogQueue'
@@ -146,7 +146,7 @@ function reportOf(
 ): ProblemReport {
   const system = [`mobile-${appInfo.platform}`, Platform.Version].filter(Boolean)
   return {
-    id: randomUuid(),
+    id: makeCommandId(),
     text,
     ...(threadId && { threadId }),
     feedbackContext: {
