@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { EVERYTHING, type Stops, stopKey, stopsOf } from '../adapter/stops'
+import { afterStops, EVERYTHING, type Stops, stopKey, stopsOf } from '../adapter/stops'
 import { dropped } from '../link/failures'
 import type { Thread } from '../live/records'
 import { FEATURE_MODULES } from '../methods/featureModules'
@@ -202,6 +202,20 @@ test('everything stands still only when nobody works any more, also not who was 
   works({})
   await timeToBegin()
   expect([stops.snapshot().size, isOver]).toEqual([0, true])
+})
+
+test('a stop of everything is confirmed as soon as the last agent rests, and ends nothing that the user begins since', async () => {
+  void stopEverything(computer.adapter)
+  await computer.clock.advance(4000)
+  expect(shown(EVERYTHING)).toBe('stopping')
+  const begun = afterStops(computer.adapter)
+  works({})
+  await settle()
+  expect(shown(EVERYTHING)).toBeUndefined()
+  await begun
+  works({ worker: 'new' }, at())
+  await timeToBegin()
+  expect(interrupted()).toEqual(['lamp'])
 })
 
 test('a stop of everything is confirmed also where the chat on screen rests or is gone', async () => {
