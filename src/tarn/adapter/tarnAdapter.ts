@@ -9,17 +9,17 @@ import {
   type AskOptions,
   answerTo,
   ask,
+  type CheckedLink,
   type Done,
   done,
   type ExpectSeen,
   follow,
   hearAll,
   type Look,
-  type MakeOptions,
 } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
 import { CopyGone, ProjectGone } from '../link/failures'
-import { AT_ONCE_MS, type Making, type Reading, type Replacing, type Setting } from '../link/requestKinds'
+import { AT_ONCE_MS, type Reading, type Replacing, type Setting } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
 import { ModelCache } from '../models/modelCache'
@@ -168,16 +168,9 @@ export class TarnAdapter implements Computer {
     return watch
   }
 
-  ask<Answer>(tag: Reading, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer> {
-    return ask(this.link, tag, payload, shape, options)
-  }
+  readonly ask: CheckedLink['ask'] = (...question) => ask(this.link, ...question)
 
-  async make<Answer>(
-    tag: Making,
-    payload: object,
-    shape: Shape<Answer>,
-    { look, askedAt, ...options }: MakeOptions<Answer> = {},
-  ): Promise<Answer> {
+  readonly make: CheckedLink['make'] = async (tag, payload, shape, { look, askedAt, ...options } = {}) => {
     const { clock, computerTime = time => time } = this.phone
     const since = computerTime(askedAt ?? clock.now()) - CLOCKS_MS
     const made = look && (() => lookTwice(clock, limits => look(since, limits)))
@@ -185,43 +178,29 @@ export class TarnAdapter implements Computer {
     return (askedAt !== undefined && (await made?.())) || untilMade(send, made)
   }
 
-  set<Answer>(
-    tag: Setting,
-    payload: object,
-    shape: Shape<Answer>,
-    look: Look<Answer> | null,
-    options?: AskOptions,
-  ): Promise<Answer> {
-    const send = (limits?: AskOptions) => answerTo(this.link, tag, payload, shape, { ...limits, ...options })
-    return look ? untilSet(this.phone.clock, send, look) : send()
-  }
+  readonly set: CheckedLink['set'] = (tag, payload, shape, look, options) =>
+    this.change(tag, payload, shape, look, null, options)
 
-  replace<Answer>(
-    tag: Replacing,
+  readonly replace: CheckedLink['replace'] = (...change) => this.change(...change)
+
+  private change<Answer>(
+    tag: Setting | Replacing | 'orchestration.dispatchCommand',
     payload: object,
     shape: Shape<Answer>,
     look: Look<Answer> | null,
     expectSeen: ExpectSeen | null,
-    options?: AskOptions,
+    given?: AskOptions,
   ): Promise<Answer> {
-    const send = (limits?: AskOptions) =>
-      this.sendAsSeen(tag, payload, shape, expectSeen, { ...limits, ...options })
+    const send = (limits?: AskOptions) => {
+      const options = { ...limits, ...given }
+      const { leavesWithinMs = AT_ONCE_MS, isWanted = () => true } = options
+      const leave = (more?: AskOptions) => answerTo(this.link, tag, payload, shape, { ...options, ...more })
+      if (!expectSeen) return leave()
+      return lookThenAct(this, leavesWithinMs, expectSeen, (_, now) =>
+        leave({ ...now, isWanted: () => now.isWanted() && isWanted() }),
+      )
+    }
     return look ? untilSet(this.phone.clock, send, look) : send()
-  }
-
-  private sendAsSeen<Answer>(
-    tag: Replacing | 'orchestration.dispatchCommand',
-    payload: object,
-    shape: Shape<Answer>,
-    expectSeen: ExpectSeen | null,
-    options: AskOptions = {},
-  ): Promise<Answer> {
-    const { leavesWithinMs = AT_ONCE_MS, isWanted = () => true } = options
-    const send = (more?: AskOptions) => answerTo(this.link, tag, payload, shape, { ...options, ...more })
-    if (!expectSeen) return send()
-    return lookThenAct(this, leavesWithinMs, expectSeen, (_, now) =>
-      send({ ...now, isWanted: () => now.isWanted() && isWanted() }),
-    )
   }
 
   follow<Item>(
@@ -249,10 +228,7 @@ export class TarnAdapter implements Computer {
 
   delete(command: DeletingCommand, expectSeen: ExpectSeen, commandId: string): Promise<Done> {
     const payload = this.toldNow(command, commandId)
-    const send = (limits?: AskOptions) =>
-      this.sendAsSeen('orchestration.dispatchCommand', payload, done, expectSeen, limits)
-    const look = lookFor(this, command)
-    return look ? untilSet(this.phone.clock, send, look) : send()
+    return this.change('orchestration.dispatchCommand', payload, done, lookFor(this, command), expectSeen)
   }
 
   private toldNow(command: DesktopCommand | DeletingCommand, commandId: string): object {
