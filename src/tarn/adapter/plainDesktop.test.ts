@@ -57,6 +57,22 @@ test.each([
   20_000,
 )
 
+test('a change to words that stand further up, unheard, is not told as done', async () => {
+  const text = 'Count the ships'
+  const say = (messageId: string, words: string) =>
+    phone.request('conversation.send', { conversationId, text: words, messageId }, messageId)
+  await say('first', text)
+  await desktop.untilQuiet(conversationId)
+  await say('last', 'stall')
+  await vi.waitFor(
+    () => expect(phone.live.cached(conversationId)?.messages?.at(-1)?.id).toBe('last'),
+    PATIENCE,
+  )
+  await desktop.misbehave('thread.message.edit-and-resend', { kind: 'unheard' }, 1)
+  const change = phone.request('session.editAndResend', { conversationId, messageId: 'last', text })
+  await expect(change).rejects.toThrow(NotDone)
+}, 20_000)
+
 test.each([
   ['thread.create', 'unanswered'],
   ['thread.turn.start', 'unanswered'],

@@ -221,7 +221,8 @@ export async function editAndResend(
     const last = before?.messages?.at(-1)
     const isSaidAnew = last?.text !== words || latestTurn?.turnId !== before?.latestTurn?.turnId
     const isReplaced = !messages.some(({ id }) => id === last?.id) || (last?.id === messageId && isSaidAnew)
-    return doneIf(isReplaced && messages.some(({ text }) => text === words))
+    const place = before?.messages?.findIndex(({ id }) => id === messageId)
+    return doneIf(isReplaced && messages.slice(place).some(({ text }) => text === words))
   }
   const done = await untilSet(computer.phone.clock, edit, isDone).catch(async failure => {
     if (deliveryAfter(failure) !== 'refused') throw failure

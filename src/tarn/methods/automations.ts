@@ -288,11 +288,15 @@ export const automationsModule = {
         mode: 'standalone',
         requestId: commandId,
       }
+      // The user may have made one like it a moment ago.
+      const others =
+        askedAt === undefined ? computer.live.tasks.snapshot().state.tasks.map(({ id }) => id) : []
       const look = async (since: number) => {
         const { tasks } = await computer.live.tasks.read()
         // The rest may have been changed at the computer since.
         const order = { projectId, name: wanted.name, prompt: wanted.prompt }
-        return tasks.find(task => timeOf(task.createdAt) > since && holds(task, order)) ?? null
+        const isMade = (task: AutomationTask) => timeOf(task.createdAt) > since && holds(task, order)
+        return tasks.find(task => isMade(task) && !others.includes(task.id)) ?? null
       }
       return showTask(computer, () =>
         computer.make('automation.create', wanted, automationTask, { isWanted, askedAt, look }),

@@ -271,6 +271,23 @@ describe.each([
     expect(await count(tag, payload, trace)).toBe(before + 1)
   })
 
+  test.each([
+    [
+      'automations.save',
+      { ...task, name: 'Two tides', schedule: { type: 'manual' } },
+      tasks,
+      '"name":"Two tides"',
+    ],
+    ['pages.mutate', { op: 'create', title: 'Log', content: 'Fair' }, pages, '"title":"Log"'],
+  ] as const)('"%s" makes another one beside its like, also at the second try', async (...row) => {
+    const [word, params, [tag], trace] = row
+    await phone.request(word, { ...params, schedule: task.schedule, content: 'Foul' })
+    const before = await count(tag, undefined, trace)
+    await desktop.misbehave(word === 'pages.mutate' ? word : 'automation.create', { kind: 'unheard' }, 1)
+    await phone.request(word, params)
+    expect(await count(tag, undefined, trace)).toBe(before + 1)
+  })
+
   test.each(MADE.filter(([, , lost]) => lost === DISPATCH))(
     '"%s" %j is made once at the second try, also while the lists that tell of it are late',
     async (...row) => {

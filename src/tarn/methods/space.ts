@@ -225,16 +225,18 @@ function mutation(change: PageMutation): object {
   return change.op === 'update' ? { ...change, title: change.title?.trim() } : change
 }
 
-/** The page once it is as wished. A new one is known by its title. */
+/** The page once it is as wished. A new one is known by its title, and by what stands in it. */
 async function pageThat(computer: Computer, change: PageMutation, since: number): Promise<PageRead | null> {
   const { pages } = await computer.ask('pages.list', asked({ includeTrashed: true }), pageList)
   const isMeant = ({ id, createdAt }: SpacePage) =>
     'pageId' in change ? id === change.pageId : timeOf(createdAt) > since
   const isAsWished = ({ title, pinned, trashedAt }: SpacePage) =>
     holds({ title, pinned }, mutation(change)) && (trashedAt !== null) === (change.op === 'trash')
-  const page = pages.find(each => isMeant(each) && isAsWished(each))
-  const read = page && (await computer.ask('pages.read', asked({ pageId: page.id }), pageRead))
-  return read && (change.op !== 'update' || holds({ content: read.content }, change)) ? read : null
+  for (const { id: pageId } of pages.filter(each => isMeant(each) && isAsWished(each))) {
+    const read = await computer.ask('pages.read', asked({ pageId }), pageRead)
+    if (holds({ content: read.content }, change)) return read
+  }
+  return null
 }
 
 async function posted<Answer>(
