@@ -82,16 +82,15 @@ export class Subscriptions {
 
   /**
    * A new socket serves. `afresh` gives every stream its full number of restarts again. What was followed last comes first:
-   * the chat that somebody looks at waits for no lists. Only one that may be long comes last: it takes a slow network half a
-   * minute, and what waits for the lists would wait for it.
+   * the chat that somebody looks at waits for no lists. Only a long one comes last: it takes a slow network half a minute,
+   * and what waits for the lists would wait for it.
    */
   resume(afresh: boolean): void {
     for (const subscription of [...this.followed].reverse()) {
       const { question, requestId, longest } = subscription
       if (afresh) subscription.restarts = 0
       if (requestId) continue
-      const isShort = longest > 0 && longest < SHORT_LETTERS
-      if (question.tag === CHAT && !isShort) this.subscribeLater(subscription, APART_MS)
+      if (question.tag === CHAT && longest > SHORT_LETTERS) this.subscribeLater(subscription, APART_MS)
       else this.subscribe(subscription)
     }
   }
