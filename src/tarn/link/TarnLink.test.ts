@@ -484,6 +484,23 @@ describe('streams', () => {
     expect(desktop.socket.sent('Interrupt')).toEqual([])
   })
 
+  test('a chat comes before the lists when the link is back, and a long one after them', async () => {
+    const { link } = await desktop.openLink()
+    const CHAT = 'orchestration.subscribeThread'
+    follow(link)
+    follow(link, CHAT)
+    for (const [letters, order] of [
+      [1000, [CHAT, SHELL]],
+      [1_000_000, [SHELL, CHAT]],
+    ] as const) {
+      desktop.socket.report(CHAT, ['a'.repeat(letters)])
+      desktop.socket.report(CHAT, ['a short event'])
+      desktop.socket.drop()
+      await desktop.clock.advance(1000)
+      expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual(order)
+    }
+  })
+
   test('what the computer does not know fails at once and is never asked again', async () => {
     const { link } = await desktop.openLink()
     const { heard } = follow(link, 'new.stream')

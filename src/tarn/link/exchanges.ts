@@ -48,7 +48,8 @@ export class Exchanges {
   /** Asked over a socket that fell silent while another one serves. */
   private behind = new Map<string, Exchange>()
   private pongs = 0
-  private lettersHeard = 0
+  /** Of the message that came last. */
+  lettersHeard = 0
   /** What was read in few letters the last time. The app asks some of it again and again. */
   private readonly brief = new Set<string>()
   private readonly send: (frame: string) => boolean

@@ -9,6 +9,8 @@ export const STREAM_RETRY_MAX_MS = 10_000
 export const STREAM_MAX_RETRIES = 5
 
 const CHAT = 'orchestration.subscribeThread'
+/** A slow network brings so many letters in a second. */
+const SHORT_LETTERS = 100_000
 /** What is asked for at once may be answered in one message. */
 const APART_MS = 100
 
@@ -24,6 +26,8 @@ interface Subscription {
   behindId: string | null
   restarts: number
   stopRestart: Stop | null
+  /** Letters of its longest message. */
+  longest: number
 }
 
 export class Subscriptions {
@@ -47,8 +51,10 @@ export class Subscriptions {
       behindId: null,
       restarts: 0,
       stopRestart: null,
+      longest: 0,
       answers: {
         values: values => {
+          subscription.longest = Math.max(subscription.longest, this.exchanges.lettersHeard)
           if (values.length > 0) subscription.restarts = 0
           onValues(values)
         },
@@ -75,14 +81,16 @@ export class Subscriptions {
   }
 
   /**
-   * A new socket serves. `afresh` gives every stream its full number of restarts again. Whole chats come last: a long one
-   * takes a slow network half a minute, and what waits for the lists would wait for it.
+   * A new socket serves. `afresh` gives every stream its full number of restarts again. What was followed last comes first:
+   * the chat that somebody looks at waits for no lists. Only a long one comes last: it takes a slow network half a minute,
+   * and what waits for the lists would wait for it.
    */
   resume(afresh: boolean): void {
-    for (const subscription of this.followed) {
+    for (const subscription of [...this.followed].reverse()) {
+      const { question, requestId, longest } = subscription
       if (afresh) subscription.restarts = 0
-      if (subscription.requestId) continue
-      if (subscription.question.tag === CHAT) this.subscribeLater(subscription, APART_MS)
+      if (requestId) continue
+      if (question.tag === CHAT && longest > SHORT_LETTERS) this.subscribeLater(subscription, APART_MS)
       else this.subscribe(subscription)
     }
   }
