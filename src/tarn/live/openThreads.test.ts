@@ -264,10 +264,7 @@ describe('a long thread over a slow network', () => {
     current.tell(LISTS)
     push(sessionSet({ status: 'ready' }))
     const latestTurn = { turnId: 'one', state: 'error' }
-    threads.takeListed(
-      () => sampleThread({ latestTurn }),
-      () => false,
-    )
+    threads.takeListed(new Map([['thread', sampleThread({ latestTurn })]]), null)
     expect(threads.cached('thread')?.latestTurn).toEqual(latestTurn)
     const asked = () => threads.cached('thread')?.pendingInteractions
     const interaction = (id: string, kind: string) =>

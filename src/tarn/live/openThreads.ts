@@ -62,12 +62,12 @@ export class OpenThreads {
     this.open.get(before.id)?.takeOut(messageId, before)
   }
 
-  /** What the lists tell now, where they told something else before. Those that `isNew` weren't there yet. */
-  takeListed(newsOf: (threadId: string) => Thread | undefined, isNew: (threadId: string) => boolean): void {
+  /** What the lists tell now, where that is another thing than `before`. */
+  takeListed(now: ReadonlyMap<string, Thread>, before: ReadonlyMap<string, Thread> | null): void {
     for (const [id, entry] of this.open) {
-      const listed = newsOf(id)
-      if (!listed) continue
-      entry.revive(isNew(id))
+      const [listed, was] = [now.get(id), before?.get(id)]
+      if (!listed || listed === was) continue
+      entry.revive(before !== null && !was)
       entry.takeListed(listed)
     }
   }

@@ -128,14 +128,7 @@ export class TarnLive {
     for (const { thread } of items) if (thread) this.tellOf(thread)
     const { threads } = this.shell
     if (this.shell.sidebarOrder !== before.sidebarOrder) this.orders.told()
-    if (threads !== before.threads)
-      this.openThreads.takeListed(
-        id => {
-          const listed = threads.get(id)
-          return listed === before.threads.get(id) ? undefined : listed
-        },
-        id => before.ready && !before.threads.has(id),
-      )
+    if (threads !== before.threads) this.openThreads.takeListed(threads, before.ready ? before.threads : null)
     const whole = items.some(isShellSnapshot)
     if (whole) {
       this.told.tell(LISTS)
