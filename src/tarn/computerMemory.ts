@@ -55,11 +55,6 @@ export class Remembered {
     this.isWanted = isWanted
   }
 
-  /** It keeps nothing any more. Whoever pairs with this computer again asks for another one. */
-  get isForgotten(): boolean {
-    return !this.isWanted()
-  }
-
   /** Null when nothing usable is there. */
   read<Value>(name: string, shape: Shape<Value>): Value | null {
     try {

@@ -21,7 +21,7 @@ function comesBack({ held, listed }: { held?: Partial<Thread>; listed?: Partial<
   }
   link.moves()
   computer.shows([sampleProject()], listed ? [sampleThread(listed)] : [])
-  const answer = earlierAttempt(adapter, chat.id, { messageId: 'm', saidAt })
+  const answer = earlierAttempt(adapter, chat.id, 'm', saidAt)
   return { computer, clock, link, saidAt, answer }
 }
 

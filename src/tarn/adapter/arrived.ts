@@ -24,12 +24,6 @@ import { ANSWER_MS, WAITING } from './untilKnown'
 /** So long after a link is back a computer may still tell how things stood before it broke. */
 const SETTLED_MS = 1500
 
-export interface SaidBefore {
-  messageId: string
-  /** When it was said, by the computer's clock. */
-  saidAt?: number
-}
-
 /** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
 const chatInFull = record({
   title: or(text, ''),
@@ -41,12 +35,11 @@ const chatInFull = record({
 })
 const reply = ifAbsent(record({ thread: ifAbsent(chatInFull) }), {})
 
-/** What the computer has of the chat and of a message in it; null when it does not know the chat. */
-export async function earlierAttempt(
-  computer: Computer,
-  threadId: string,
-  { messageId, saidAt = 0 }: SaidBefore,
-) {
+/**
+ * What the computer has of the chat and of a message in it, which was said at that time of its clock; null when it does not
+ * know the chat.
+ */
+export async function earlierAttempt(computer: Computer, threadId: string, messageId: string, saidAt = 0) {
   const { live } = computer
   const { told } = live
   const isIn = (chat: { messages?: readonly { id: string }[] }) =>
@@ -60,7 +53,7 @@ export async function earlierAttempt(
   const isWhole = listed
     ? held && lastSaidAt(held) === lastSaidAt(listed)
     : !live.isTold && told.has(threadId)
-  if (held && isWhole) return attemptIn(listed ?? held, isIn(held))
+  if (held && (isWhole || isIn(held))) return attemptIn(listed ?? held, isIn(held))
   if (listed && lastSaidAt(listed) < saidAt - CLOCKS_MS) return attemptIn(listed, false)
   // One that is held is on its way already. Of one that was just deleted nothing would ever come.
   const chat = await (held && listed ? live.wholeThreadNow(threadId, ANSWER_MS) : chatNow(computer, threadId))
@@ -83,11 +76,15 @@ export async function chatNow(computer: Computer, threadId: string) {
 }
 
 /** In the lists, or in full. To ask anew would bring the answer behind both. */
-async function untilSettled({ live: { told }, phone }: Computer, threadId: string): Promise<void> {
+async function untilSettled(computer: Computer, threadId: string): Promise<void> {
+  const { live, phone } = computer
+  const { told } = live
   const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
   await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
   const unsettledMs = told.servesSince + SETTLED_MS - phone.clock.now()
   if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
+  // News may come haltingly. Only behind a long chat that is still on its way nothing is heard for long.
+  if (told.has(threadId) || !live.cached(threadId)) await computer.hearAll(WAITING.leavesWithinMs)
 }
 
 const attemptIn = (chat: Shaped<typeof chatInFull> | Thread, hasMessage: boolean) => ({ ...chat, hasMessage })

@@ -5,7 +5,7 @@ import { modelCatalog } from '../models/modelCatalog'
 import { accountUsage } from '../usage/accountUsage'
 import { commandList, compactThread, inlineVisual } from './agentRequests'
 import { type Answer, answerQuestion } from './answers'
-import { earlierAttempt, type SaidBefore } from './arrived'
+import { earlierAttempt } from './arrived'
 import { expectNothingSaidIn } from './asSeen'
 import { readCatalog } from './catalog'
 import type { Computer } from './computer'
@@ -51,9 +51,9 @@ const CORE = {
   /** Also true for one that was archived. With `messageId`, whether that message is there. */
   'conversation.isThere': async (
     computer: Computer,
-    { conversationId, messageId, saidAt }: InConversation & Partial<SaidBefore>,
+    { conversationId, messageId, saidAt }: InConversation & { messageId?: string; saidAt?: number },
   ) => {
-    const known = await earlierAttempt(computer, conversationId, { messageId: messageId ?? '', saidAt })
+    const known = await earlierAttempt(computer, conversationId, messageId ?? '', saidAt)
     return known !== null && (messageId === undefined || known.hasMessage)
   },
 

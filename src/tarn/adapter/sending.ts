@@ -46,7 +46,7 @@ export async function sendMessage(
 ): Promise<Done> {
   const { messageId = commandId, saidAt, retry } = message
   const look = async () => {
-    const earlier = await earlierAttempt(computer, threadId, { messageId, saidAt })
+    const earlier = await earlierAttempt(computer, threadId, messageId, saidAt)
     if (!earlier) throw new ChatGone()
     return doneIf(earlier.hasMessage)
   }
@@ -186,7 +186,7 @@ async function sayMore(
         message: userMessage(messageId, textIn(chat), [], undefined),
         ...settings,
       })),
-    async () => doneIf((await earlierAttempt(computer, threadId, { messageId }))?.hasMessage === true),
+    async () => doneIf((await earlierAttempt(computer, threadId, messageId))?.hasMessage === true),
   )
 }
 

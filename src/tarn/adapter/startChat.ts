@@ -47,7 +47,7 @@ export async function startSession(
   const projectId = request.projectId || (await computer.places.chatHome())
   const project = live.projects.get(projectId)
   if (request.projectId && !project) throw new ProjectGone()
-  const earlier = retry ? await earlierAttempt(computer, threadId, { messageId, saidAt }) : null
+  const earlier = retry ? await earlierAttempt(computer, threadId, messageId, saidAt) : null
   if (earlier?.archivedAt && !earlier.hasMessage) throw new ChatArchived()
   // The phone has seen what isn't there any more.
   if (retry && !earlier && live.cached(threadId)) throw new ChatGone()

@@ -31,7 +31,7 @@ import { lookThenAct } from './asSeen'
 import { Branches } from './branches'
 import { branchesOf } from './branchLists'
 import { lookFor } from './commandLooks'
-import type { Computer, DispatchOptions, PhoneFacilities } from './computer'
+import type { Computer, PhoneFacilities } from './computer'
 import { coreMethod } from './coreMethods'
 import type { DeletingCommand, DesktopCommand } from './desktopCommands'
 import {
@@ -213,11 +213,11 @@ export class TarnAdapter implements Computer {
     return follow(this.link, tag, payload, shape, onItems, after)
   }
 
-  dispatch(
-    command: DesktopCommand,
-    commandId: string = this.phone.newId(),
-    { once = false, ...options }: DispatchOptions = {},
-  ): Promise<Done> {
+  readonly dispatch: Computer['dispatch'] = (
+    command,
+    commandId = this.phone.newId(),
+    { once = false, ...options } = {},
+  ) => {
     const payload = this.toldNow(command, commandId)
     const send = (limits?: AskOptions) =>
       answerTo(this.link, 'orchestration.dispatchCommand', payload, done, { ...limits, ...options })

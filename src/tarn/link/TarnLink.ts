@@ -4,14 +4,7 @@ import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { runAction } from './actions'
 import { ask, withRetries } from './calls'
-import type {
-  ActionEnd,
-  DesktopLink,
-  LinkCredentials,
-  LinkState,
-  RequestOptions,
-  WakeKind,
-} from './desktopLink'
+import type { DesktopLink, LinkCredentials, LinkState, RequestOptions, WakeKind } from './desktopLink'
 import { Exchanges, type Question } from './exchanges'
 import { disposed, outdated, TarnUnauthorizedError, unreachable } from './failures'
 import { Lifeline } from './lifeline'
@@ -146,12 +139,7 @@ export class TarnLink implements DesktopLink {
     )
   }
 
-  stream(
-    tag: string,
-    payload: unknown,
-    onValues: (values: readonly unknown[]) => void,
-    after?: (() => void) | ActionEnd,
-  ): Stop {
+  readonly stream: DesktopLink['stream'] = (tag, payload, onValues, after) => {
     const question = questionOf(tag, payload)
     if (typeof after === 'object') {
       const ready = this.readyBefore(this.pressed(AT_ONCE_MS))
