@@ -42,6 +42,5 @@ test('what began a chat that went on elsewhere meanwhile is not shown again belo
     items: [{ type: 'user', id: 'later', text: 'More', at: 9 }],
     copyText: '',
   }
-  expect(rows(first.turn)).toEqual(['user', 'header'])
   expect([stillPending([first], []), stillPending([first], [later])]).toEqual([[first], []])
 })

@@ -44,7 +44,7 @@ export function pendingEntry(
       pending: retry ? 'unsure' : 'sending',
       ...(others > 0 && { attachments: others }),
     })
-  if (entry.begins || isTarnbotConversation(conversationId)) items.push(thinking(id, at))
+  if (isTarnbotConversation(conversationId)) items.push(thinking(id, at))
   return { turn: { id, items, copyText: '', ...stampAfter(before ?? [], at) }, ...entry }
 }
 
@@ -71,7 +71,7 @@ export function stillPending(
   )
 }
 
-/** A Tarnbot answers at once, and who begins a chat is at work; other agents may take a while to begin. */
+/** A Tarnbot answers at once; other agents may take a while to begin. */
 function thinking(id: string, at: number): TurnItem {
   return {
     type: 'header',
