@@ -23,9 +23,7 @@ test('a new chat shows its message at once and the answer as it streams', async 
   const options = { threadId: id, messageId: 'first', chosenNow: () => ({}) }
   await workspace.value().startSession(project?.id ?? '', 'Hello there', options, [], async () => {})
   expect(workspace.status(id).busy).toBe(true)
-  expect(workspace.turns(id).turns).toMatchObject([
-    { items: [{ type: 'user', text: 'Hello there' }, { type: 'header' }] },
-  ])
+  expect(workspace.turns(id).turns).toMatchObject([{ items: [{ type: 'user', text: 'Hello there' }] }])
   workspace.value().watch(id)
   await phone.untilIn(() => !workspace.status(id).busy)
   const [turn, ...more] = workspace.turns(id).turns

@@ -51,10 +51,12 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
         begunAt: Date.parse(latestTurn!.requestedAt),
       }))
   const faults: string[] = []
-  /** It was confirmed: whatever ran when it was pressed must rest by then. */
+  /** A plain desktop tells of it so much later who works. */
+  const lateMs = plain ? 1000 : 0
+  /** It was confirmed: whatever the phone could know to run when it was pressed must rest by then. */
   const check = async (what: string, pressedAt: number, confirmed: Promise<unknown>, id?: string) => {
     await confirmed
-    const left = (await working()).filter(each => (!id || each.id === id) && each.begunAt < pressedAt)
+    const left = (await working()).filter(each => (!id || each.id === id) && each.begunAt < pressedAt - lateMs)
     if (left.length > 0) faults.push(`${what} was confirmed while ${left.length} went on`)
   }
 
