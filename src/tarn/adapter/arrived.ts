@@ -44,16 +44,17 @@ export async function earlierAttempt(computer: Computer, threadId: string, messa
   const { told } = live
   const isIn = (chat: { messages?: readonly { id: string }[] }) =>
     chat.messages?.some(({ id }) => id === messageId) ?? false
-  const shown = live.cached(threadId)
-  if (shown && isIn(shown)) return attemptIn(live.newest(threadId) ?? shown, true)
-
-  await untilSettled(computer, threadId)
+  const isShown = () => isIn(live.cached(threadId) ?? {})
+  if (!isShown()) {
+    const isHere = told.until(threadId).then(() => isShown() || new Promise<never>(() => {}))
+    await Promise.race([isHere, untilSettled(computer, threadId)])
+  }
   const [held, listed] = [live.cached(threadId), live.listed(threadId)]
   // A long chat takes a slow network longer than any message should wait, and mostly nobody has spoken there since.
   const isWhole = listed
     ? held && lastSaidAt(held) === lastSaidAt(listed)
     : !live.isTold && told.has(threadId)
-  if (held && (isWhole || isIn(held))) return attemptIn(listed ?? held, isIn(held))
+  if (held && (isWhole || isShown())) return attemptIn(live.newest(threadId) ?? held, isShown())
   if (listed && lastSaidAt(listed) < saidAt - CLOCKS_MS) return attemptIn(listed, false)
   // One that is held is on its way already. Of one that was just deleted nothing would ever come.
   const chat = await (held && listed ? live.wholeThreadNow(threadId, ANSWER_MS) : chatNow(computer, threadId))
