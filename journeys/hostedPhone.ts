@@ -43,14 +43,17 @@ export class HostedPhone {
   }
 
   async pair(): Promise<void> {
-    this.running = new RunningApp(this.device, { ...options, link: await this.desktop.newPairingLink('app') })
+    const link = await this.desktop.newPairingLink('app')
+    this.device.startLink = link
+    this.running = new RunningApp(this.device, { ...options, link })
     await this.tap('Pair')
     await this.seesWorkspace()
   }
 
-  /** An app goes on from its home. */
-  wasPaired(): Promise<void> {
-    return this.pair()
+  /** An app goes on from its home. What started it once was swiped away since. */
+  async wasPaired(): Promise<void> {
+    await this.pair()
+    this.device.startLink = null
   }
 
   async start(): Promise<void> {
@@ -149,6 +152,7 @@ export class HostedPhone {
 
   /** Started anew, by a link if there is one. */
   startBy(link?: string): void {
+    if (link) this.device.startLink = link
     this.earlier.push(...this.app.complaints)
     this.app.kill()
     this.running = new RunningApp(this.device, { ...options, link })

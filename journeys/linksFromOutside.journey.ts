@@ -107,6 +107,7 @@ onPhones(
     const link = await desktop.newPairingLink('app')
     phone.startBy(link)
     await phone.tap('Cancel')
+    await phone.seesWorkspace()
     await asksNothing()
     phone.app.openLink(link)
     await phone.tap('Move phone')

@@ -50,7 +50,7 @@ export class Device {
   readonly notified: unknown[] = []
   /** What its owner chooses whenever the system asks for photos or files; nothing: the owner goes back. */
   chosen: OwnFile[] = []
-  /** Android hands the link that started the app to later starts, too. */
+  /** Android hands it to every start that has no link of its own, as the one that started the app once. */
   startLink: string | null = null
   /** The text of the code before its camera. */
   codeInSight: string | null = null

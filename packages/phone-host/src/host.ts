@@ -40,7 +40,6 @@ export class Host {
   constructor({ device, bundle, project, link }: HostOptions) {
     this.device = device
     this.project = project
-    if (link) device.startLink = link
     this.link = link ?? (device.platform === 'android' ? device.startLink : null)
     this.complaints = new Complaints(bundle)
     this.views = new ViewTree(this)
