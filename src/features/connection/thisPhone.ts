@@ -64,6 +64,7 @@ export const thisPhone: ConnectionFacilities = {
   onNetworkChange,
   confirmPairing,
   appOrigin: links.appOrigin,
+  linksComeAgain: links.comeAgain,
   forgetComputer(fingerprint) {
     turnCache.forget(fingerprint)
     computerMemory.forget(fingerprint)
@@ -71,7 +72,7 @@ export const thisPhone: ConnectionFacilities = {
   log,
 }
 
-/** For requests that a screen may repeat: the same id makes the computer do the same command only once. */
+/** For requests that a screen may repeat. */
 export const makeCommandId = randomUuid
 
 /** For the few screens that follow something on the computer themselves. */
