@@ -56,7 +56,9 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
   /** It was confirmed: whatever the phone could know to run when it was pressed must rest by then. */
   const check = async (what: string, pressedAt: number, confirmed: Promise<unknown>, id?: string) => {
     await confirmed
-    const left = (await working()).filter(each => (!id || each.id === id) && each.begunAt < pressedAt - lateMs)
+    const left = (await working()).filter(
+      each => (!id || each.id === id) && each.begunAt < pressedAt - lateMs,
+    )
     if (left.length > 0) faults.push(`${what} was confirmed while ${left.length} went on`)
   }
 
