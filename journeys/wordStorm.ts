@@ -56,8 +56,6 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       folder: path.join(folder, 'desk'),
       web,
       speed: 20,
-      // Every other storm meets a desktop without the habits of the demo.
-      ...(seed % 2 === 1 && { plain: true }),
       ...(port && { port }),
     })
   let desktop: DemoDesktop = await start()

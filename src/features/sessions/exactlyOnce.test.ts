@@ -10,11 +10,9 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 import { attach, upload } from '../composer/attaching/attach'
 import { type ComposerHost, Composition } from '../composer/composition'
 import { send } from '../composer/sendRoad'
-import { seed, startStorm } from './testing/storm'
+import { plain, seed, startStorm } from './testing/storm'
 
 const STORMS = 6
-/** Only when asked for: where lists and the chat itself come late at once, a message may still be said twice there. */
-const plain = process.env.DESKTOP === 'plain'
 const ROUNDS = 60
 /** From the least to the most. */
 const ACCESS = ['approval-required', 'auto', 'full-access']
