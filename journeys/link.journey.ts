@@ -238,3 +238,25 @@ test('a message into a long chat that may have arrived leaves as soon as the lin
   expect(Date.now() - network.backAt).toBeLessThan(2000 * patience)
   expect(await desktop.countMessages('Hello harbour')).toBe(1)
 })
+
+test.describe('a plain desktop', () => {
+  test.use({ plain: true })
+
+  test('a message whose answer was lost is there once, though the lists tell late and the network is slow', async ({
+    phone,
+    desktop,
+    page,
+  }) => {
+    test.slow()
+    const id = await desktop.addHistory(900)
+    await slowDown(page)
+    await phone.wasPaired()
+    const { projectId } = (await desktop.thread(id)) ?? {}
+    await phone.open(`/project/${projectId}/session/${id}`)
+    await expect(page.getByText('Night 900.')).toBeVisible({ timeout: 60_000 })
+    await desktop.misbehave('thread.turn.start', { kind: 'unanswered' })
+    await phone.say('Hello lamp')
+    await expect(page.getByText(/^You said: “Hello lamp/)).toBeVisible({ timeout: 60_000 })
+    expect(await desktop.countMessages('Hello lamp')).toBe(1)
+  })
+})

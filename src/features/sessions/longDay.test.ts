@@ -6,6 +6,7 @@ import { expect, test } from 'vitest'
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
 import { NEW_TODO } from '@/tarn/outgoing/drafts'
 import { bindPairingScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import type { TestPhone } from '../connection/testing/testPhone'
 import { plain, seed, startStorm } from './testing/storm'
 
@@ -127,10 +128,15 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
 
     const fresh = await pairedPhone()
     const shown = pagesOf(phone)
+    const there = async () => {
+      const { definitions: tasks, runs } = (await desktop.ask('automation.list')) as Listing
+      const { todos } = (await desktop.ask('todo.list')) as Listing
+      return { tasks, runs, todos }
+    }
     await clock.advance(35_000)
-    const { definitions, runs } = (await desktop.ask('automation.list')) as Listing
-    const { todos } = (await desktop.ask('todo.list')) as Listing
-    expect(shown()).toEqual({ tasks: definitions, runs, todos })
+    // A task may begin in this very moment.
+    if (plain && !structuralEqual(shown(), await there())) await clock.advance(2000)
+    expect(shown()).toEqual(await there())
     const titles = shown().todos.map(({ title }) => title)
     expect(titles.filter(title => written.includes(title)).sort()).toEqual([...written].sort())
     expect(phone.now.error).toBeNull()

@@ -77,15 +77,20 @@ export async function chatNow(computer: Computer, threadId: string) {
 }
 
 /** In the lists, or in full. To ask anew would bring the answer behind both. */
-async function untilSettled(computer: Computer, threadId: string): Promise<void> {
-  const { live, phone } = computer
+function untilSettled(computer: Computer, threadId: string): Promise<void> {
+  const { live, phone, link } = computer
   const { told } = live
-  const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
-  await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
-  const unsettledMs = told.servesSince + SETTLED_MS - phone.clock.now()
-  if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
-  // News may come haltingly. Only behind a long chat that is still on its way nothing is heard for long.
-  if (told.has(threadId) || !live.cached(threadId)) await computer.hearAll(WAITING.leavesWithinMs)
+  const settle = async () => {
+    const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
+    await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
+    const unsettledMs = told.servesSince + SETTLED_MS - phone.clock.now()
+    if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
+    // News may come haltingly.
+    await computer.hearAll(WAITING.leavesWithinMs)
+  }
+  const settled = settle()
+  link.holdLongChats(settled)
+  return settled
 }
 
 const attemptIn = (chat: Shaped<typeof chatInFull> | Thread, hasMessage: boolean) => ({ ...chat, hasMessage })

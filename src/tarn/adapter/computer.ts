@@ -18,7 +18,7 @@ export interface Computer extends CheckedLink {
   readonly hostName: string
   readonly phone: PhoneFacilities
   /** How the link is. What goes over it is asked, told and followed below. */
-  readonly link: Pick<DesktopLink, 'currentState' | 'onState' | 'onNewWay' | 'hasCapability' | 'isSilent'>
+  readonly link: Omit<DesktopLink, 'request' | 'stream' | 'wake' | 'dispose'>
   readonly live: TarnLive
   /** The models that each agent offers. */
   readonly models: ModelCache

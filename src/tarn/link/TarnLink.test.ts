@@ -499,6 +499,14 @@ describe('streams', () => {
       await desktop.clock.advance(1000)
       expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual(order)
     }
+    let release = () => {}
+    link.holdLongChats(new Promise<void>(resolve => (release = resolve)))
+    desktop.socket.drop()
+    await desktop.clock.advance(2000)
+    expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL])
+    release()
+    await desktop.clock.advance(200)
+    expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL, CHAT])
   })
 
   test('what the computer does not know fails at once and is never asked again', async () => {

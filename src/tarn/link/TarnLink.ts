@@ -148,6 +148,10 @@ export class TarnLink implements DesktopLink {
     return this.isDisposed ? () => {} : this.subscriptions.follow(question, onValues, after)
   }
 
+  holdLongChats(until: Promise<unknown>): void {
+    this.subscriptions.holdLongChats(until)
+  }
+
   /** Resolves once the link is open. */
   async ready(timeoutMs: number): Promise<void> {
     if (this.isDisposed) throw disposed()

@@ -79,6 +79,9 @@ export interface DesktopLink {
     action: ActionEnd,
   ): Stop
 
+  /** Until then no long chat is asked for anew: all else would come behind it. */
+  holdLongChats(until: Promise<unknown>): void
+
   /** The app is back in front of the user. */
   wake(kind?: WakeKind): void
   dispose(): void

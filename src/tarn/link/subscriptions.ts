@@ -34,6 +34,7 @@ export class Subscriptions {
   private readonly followed = new Set<Subscription>()
   private readonly clock: Clock
   private readonly exchanges: Exchanges
+  private holds = 0
 
   constructor(clock: Clock, exchanges: Exchanges) {
     this.clock = clock
@@ -87,12 +88,18 @@ export class Subscriptions {
    */
   resume(afresh: boolean): void {
     for (const subscription of [...this.followed].reverse()) {
-      const { question, requestId, longest } = subscription
       if (afresh) subscription.restarts = 0
-      if (requestId) continue
-      if (question.tag === CHAT && longest > SHORT_LETTERS) this.subscribeLater(subscription, APART_MS)
+      if (subscription.requestId) continue
+      if (isLongChat(subscription)) this.subscribeLater(subscription, APART_MS)
       else this.subscribe(subscription)
     }
+  }
+
+  /** Until then no long chat is asked for: what the computer says meanwhile would come behind it. */
+  holdLongChats(until: Promise<unknown>): void {
+    this.holds++
+    const release = () => this.holds--
+    until.then(release, release)
   }
 
   /** The link is gone: no restart may fire before the next one serves. */
@@ -147,6 +154,11 @@ export class Subscriptions {
 
   private subscribeLater(subscription: Subscription, delay: number): void {
     subscription.stopRestart?.()
-    subscription.stopRestart = this.clock.after(delay, () => this.subscribe(subscription))
+    subscription.stopRestart = this.clock.after(delay, () => {
+      if (this.holds > 0 && isLongChat(subscription)) this.subscribeLater(subscription, APART_MS)
+      else this.subscribe(subscription)
+    })
   }
 }
+
+const isLongChat = ({ question, longest }: Subscription) => question.tag === CHAT && longest > SHORT_LETTERS

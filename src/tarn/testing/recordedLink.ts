@@ -77,6 +77,7 @@ function quiet(): Omit<DesktopLink, 'request' | 'stream'> {
     connection: { since: 0 },
     hasCapability: () => true,
     isSilent: false,
+    holdLongChats() {},
     wake() {},
     dispose() {},
   }

@@ -45,6 +45,7 @@ class WholeLink extends ScriptedLink implements DesktopLink {
 
   hasCapability = () => true
   isSilent = false
+  holdLongChats = () => {}
 
   wake(kind?: WakeKind): void {
     this.wakes.push(kind)
