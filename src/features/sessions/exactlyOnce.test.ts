@@ -181,12 +181,10 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     },
     () => desktop.misbehave('thread.turn.start', { kind: 'unanswered' }),
     () => desktop.misbehave('thread.create', { kind: 'unanswered' }),
-    async function takeBack() {
+    function takeBack() {
       const { outbox } = phone.outgoing
       const waiting = outbox.messages.own().filter(({ state, again }) => state !== 'sending' || again)
       if (waiting.length > 0) outbox.cancelOutgoing(oneOf(waiting).id)
-      // Whoever writes on before it is known says it once more himself.
-      while (!phone.run.isOver && outbox.recalled.own().length > 0) await clock.advance(1000)
     },
     () => openChat(oneOf(chats)),
     () => desktop.dropEveryLink(),
@@ -205,6 +203,11 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       await steps[below(random() < 0.7 ? 3 : steps.length)]?.()
       await clock.advance(below(random() < 0.1 ? 30_000 : 1500))
       if (phone.run.isOver) openAgain()
+      // Whoever writes on before it is known what became of words that he took back says them once more himself.
+      while (phone.outgoing.outbox.recalled.own().length > 0) {
+        await clock.advance(1000)
+        if (phone.run.isOver) openAgain()
+      }
     }
     await desktop.behave()
     await clock.advance(90_000)
