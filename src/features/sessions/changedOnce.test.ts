@@ -30,6 +30,9 @@ const ASKED_AGAIN: ReadonlySet<string> = new Set(['apps.connect'] satisfies Comm
 const BROUGHT_LATER: ReadonlySet<string> = new Set(['thread.runtime-mode.set', 'thread.interaction-mode.set'])
 const CHOOSING: CommandName = 'session.configure'
 
+/** Either ends the one thing that it names, and may come twice. */
+const ENDS: ReadonlySet<string> = new Set(['thread.task.stop', 'thread.turn.interrupt'])
+
 test(`a change is made once, and its end is told as it is (seed ${seed})`, async () => {
   const { clock, desktop, oneOf, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
@@ -59,8 +62,8 @@ test(`a change is made once, and its end is told as it is (seed ${seed})`, async
       .slice(before)
       .filter(isChange)
       .filter(({ tag, outcome }) => outcome === 'answered' && (name === CHOOSING || !BROUGHT_LATER.has(tag)))
-    const wishes = done.map(({ tag, payload: { createdAt: _, commandId: __, requestId: ___, ...wish } }) =>
-      JSON.stringify([tag, wish]),
+    const wishes = done.flatMap(({ tag, payload: { createdAt: _, commandId: __, requestId: ___, ...wish } }) =>
+      ENDS.has(tag) ? [] : JSON.stringify([tag, wish]),
     )
     const setOnce = wishes.filter(wish => REQUESTS[JSON.parse(wish)[0] as keyof typeof REQUESTS] !== 'makes')
     expect(new Set(setOnce).size, about).toBe(setOnce.length)
