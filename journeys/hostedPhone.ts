@@ -67,7 +67,7 @@ export class HostedPhone {
   }
 
   async open(address: string): Promise<void> {
-    this.app.open(address)
+    await this.app.open(address)
   }
 
   async openChat(title: string): Promise<string> {
