@@ -144,7 +144,10 @@ export class HostedPhone {
     await this.sees(MENU)
   }
 
-  /** As the system ends an app that lies in the background: without a word. */
+  /**
+   * As the system ends an app that lies in the background: without a word. Where Android hands over an old link then, the
+   * app can't tell that nobody has just opened it: a first tap within 1.5 s isn't heard.
+   */
   async startAgain(): Promise<void> {
     this.startBy()
     await this.seesWorkspace()
