@@ -26,7 +26,7 @@ const stored = (page: Page) =>
     return texts.join('\n')
   })
 
-const OF_THE_COMPUTER = /lamp|lighthouse|harbour|dimmer|demo computer/i
+const OF_THE_COMPUTER = /lamp|lighthouse|harbour|dimmer|season|github|^a phone|demo computer/i
 
 test('a browser that signs out forgets the computer in every window', async ({ phone, page, desktop }) => {
   test.setTimeout(180_000 * patience)
@@ -116,14 +116,14 @@ const LISTS = [
   '/projects/project-lighthouse',
   '/files?projectId=project-lighthouse',
   '/changes?projectId=project-lighthouse',
-  '/library',
+  '/settings/library',
   '/tarnbots',
   '/tarnbot-profile/tarnbot-ada',
   '/hubs',
   '/hubs/hub-season',
   '/automations',
   '/tasks',
-  '/plugins',
+  '/apps',
   '/computer',
   '/settings',
   '/settings/devices',

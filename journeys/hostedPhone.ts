@@ -67,7 +67,7 @@ export class HostedPhone {
   }
 
   async open(address: string): Promise<void> {
-    this.app.open(address)
+    await this.app.open(address)
   }
 
   async openChat(title: string): Promise<string> {
@@ -144,7 +144,10 @@ export class HostedPhone {
     await this.sees(MENU)
   }
 
-  /** As the system ends an app that lies in the background: without a word. */
+  /**
+   * As the system ends an app that lies in the background: without a word. Where Android hands over an old link then, the
+   * app can't tell that nobody has just opened it: a first tap within 1.5 s isn't heard.
+   */
   async startAgain(): Promise<void> {
     this.startBy()
     await this.seesWorkspace()

@@ -12,7 +12,7 @@ import { Finger, type Point } from './finger/finger.ts'
 import { Host } from './host.ts'
 import { installModules } from './modules/reactNative.ts'
 import { renderer } from './views/renderer.ts'
-import type { Family, ViewNode } from './views/view.ts'
+import { type Family, isPage, type ViewNode } from './views/view.ts'
 
 export interface AppOptions {
   /** What `describeApp` and the bundler left there for the device's platform. */
@@ -157,9 +157,16 @@ export class RunningApp {
     })
   }
 
-  /** Through the app's own router: links from outside may not open every address. */
-  open(address: string): void {
+  /**
+   * Through the app's own router: links from outside may not open every address. Until its page is there, a finger would
+   * meet the one before.
+   */
+  async open(address: string): Promise<void> {
+    const { views } = this.host
+    const before = new Set(views.all().map(({ family }) => family))
     this.host.guard(`The way to ${address}`, () => this.exportOf('router').push(address))
+    const isNewPage = ({ family }: ViewNode) => isPage(family) && !before.has(family)
+    await this.until(`${address} doesn't open`, () => views.all().some(isNewPage))
   }
 
   /** Until nothing new was drawn for a moment; what never rests is looked at all the same. */

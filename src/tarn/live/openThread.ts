@@ -50,9 +50,8 @@ export class OpenThread {
   private readonly listeners = new Listeners()
   /** The newest event that is part of `thread`. */
   private sequence = 0
-  /** The newest events that set the session and that asked the user, and how new the snapshot is of all other header fields. */
+  /** The newest event that set the session, and how new the snapshot is of all other header fields. */
   private sessionSequence = 0
-  private askedSequence = 0
   private headerSequence = 0
   private readonly untilAnswered: Waits
   private stopRefetch: Stop | null = null
@@ -226,8 +225,7 @@ export class OpenThread {
   private takeSnapshot(detail: ThreadDetail | undefined): void {
     if (!detail) return
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
-    this.sequence = this.headerSequence = detail.snapshotSequence
-    this.sessionSequence = this.askedSequence = detail.snapshotSequence
+    this.sequence = this.headerSequence = this.sessionSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
     this.untilAnswered.endAll()
@@ -245,7 +243,6 @@ export class OpenThread {
       if (event.sequence <= this.sequence) return
       this.sequence = event.sequence
       if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
-      if (isAskingUser(event)) this.askedSequence = event.sequence
     }
     batch.apply(this.thread, event)
   }
@@ -283,7 +280,9 @@ export class OpenThread {
     const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, thread[field]]))
     // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
     if (snapshotSequence < this.sessionSequence) delete header.session
-    if (snapshotSequence && snapshotSequence < this.askedSequence) delete header.pendingInteractions
+    // Nor must the user be kept from what it doesn't know of yet: that of a new chat may name no sequence.
+    const asked = this.thread?.activities?.findLast(isInteraction)
+    if (asked && !thread.activities?.some(({ id }) => id === asked.id)) delete header.pendingInteractions
     return header
   }
 }

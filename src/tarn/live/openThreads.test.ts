@@ -166,9 +166,9 @@ describe('a fresh read', () => {
     expect(threads.cached('thread')?.session?.status).toBe('running')
   })
 
-  test('never takes back what the user was asked after it', async () => {
+  test.each([11, 0, undefined])('of %s never takes back what the user was asked after it', async sequence => {
     pushSnapshot(detail({ pendingInteractions: [] }), 10)
-    link.answer(READ, () => snapshotOf(detail({ pendingInteractions: [] }), 11))
+    link.answer(READ, () => snapshotOf(detail({ pendingInteractions: [] }), sequence))
     const activity = sampleActivity({ kind: 'approval.requested', payload: { requestId: 'r' } })
     push(rename, { type: 'thread.activity-appended', payload: { activity }, sequence: 12 })
     await clock.advance(250)

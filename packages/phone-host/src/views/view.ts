@@ -38,6 +38,8 @@ export const isInput = ({ family }: ViewNode) => family.viewName.includes('TextI
 /** What stands in a window of its own, above everything before it. */
 export const isWindow = ({ viewName }: Family) => /ModalHostView|FullWindowOverlay/.test(viewName)
 
+/** What a stack holds. */
+export const isPage = ({ viewName }: Family) => /^RNS(Modal)?Screen$/.test(viewName)
 /** What an iPhone shows as a page of its own. React Native measures from its corner, wherever that is. */
 export const isModal = ({ viewName }: Family) => viewName === 'RNSModalScreen'
 /** It leaves the upper edge of the page below in sight. */
