@@ -39,7 +39,6 @@ const LISTED = [
 /** What a read that is older than the events already applied still tells better than they do. */
 const HEADER = [
   ...LISTED,
-  'session',
   'pendingInteractions',
   'hasPendingApprovals',
   'hasPendingUserInput',
@@ -50,9 +49,7 @@ export class OpenThread {
   private readonly listeners = new Listeners()
   /** The newest event that is part of `thread`. */
   private sequence = 0
-  /** The newest events that set the session and that asked the user, and how new the snapshot is of all other header fields. */
-  private sessionSequence = 0
-  private askedSequence = 0
+  /** A read must be as new as the one before, and as the last event that says too little. */
   private headerSequence = 0
   private readonly untilAnswered: Waits
   private stopRefetch: Stop | null = null
@@ -160,7 +157,11 @@ export class OpenThread {
     this.stopRefetch?.()
     this.stopRefetch = this.clock.after(delay, () => {
       this.stopRefetch = null
-      this.readAnew().catch(() => tryAgain && this.refetch(REFETCH_AGAIN_MS, false))
+      this.readAnew().then(
+        // The computer may have told how things stood a moment ago.
+        () => this.told.lacks(this.id) && !this.stopRefetch && this.refetch(2 * delay || REFETCH_MS),
+        () => tryAgain && this.refetch(REFETCH_AGAIN_MS, false),
+      )
     })
   }
 
@@ -170,8 +171,7 @@ export class OpenThread {
     const detail = await this.fetch()
     this.noteTime(askedAt)
     if (!detail) return null
-    this.fold(detail)
-    tellsRest()
+    if (this.fold(detail)) tellsRest()
     // Its own stream may have said more meanwhile.
     return this.thread ?? detail.thread
   }
@@ -227,7 +227,6 @@ export class OpenThread {
     if (!detail) return
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
     this.sequence = this.headerSequence = detail.snapshotSequence
-    this.sessionSequence = this.askedSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
     this.untilAnswered.endAll()
@@ -244,10 +243,8 @@ export class OpenThread {
       // Repeated or replayed.
       if (event.sequence <= this.sequence) return
       this.sequence = event.sequence
-      if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
-      if (isAskingUser(event)) this.askedSequence = event.sequence
     }
-    batch.apply(this.thread, event)
+    if (batch.apply(this.thread, event)) this.headerSequence = event.sequence ?? this.headerSequence
   }
 
   private tell(): void {
@@ -262,29 +259,23 @@ export class OpenThread {
     return thread ? { thread, snapshotSequence } : null
   }
 
-  private fold(fresh: ThreadDetail): void {
+  /** Gives whether it is new enough. */
+  private fold(fresh: ThreadDetail): boolean {
     const held = this.thread
     const sequence = fresh.snapshotSequence
     // Of two reads at a time the later one may be answered first. An answer without a sequence can't tell.
     const isOvertaken = sequence > 0 && sequence < this.headerSequence
-    if (this.stream === 'closed' || (held && isOvertaken)) return
+    if (this.stream === 'closed' || (held && isOvertaken)) return false
     this.headerSequence = Math.max(this.headerSequence, sequence)
     if (held && sequence < this.sequence) {
-      this.thread = { ...held, ...this.headerOf(fresh) }
+      this.thread = { ...held, ...Object.fromEntries(HEADER.map(field => [field, fresh.thread[field]])) }
     } else {
       this.thread = mergeSnapshot(held, fresh.thread)
       this.sequence = Math.max(this.sequence, sequence)
     }
     this.untilAnswered.endAll()
     if (this.thread !== held) this.tell()
-  }
-
-  private headerOf({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
-    const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, thread[field]]))
-    // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
-    if (snapshotSequence < this.sessionSequence) delete header.session
-    if (snapshotSequence && snapshotSequence < this.askedSequence) delete header.pendingInteractions
-    return header
+    return true
   }
 }
 
@@ -300,15 +291,17 @@ class Batch {
     this.now = now
   }
 
-  apply(thread: Thread, event: ThreadEvent): void {
+  /** Gives whether only a fresh read tells all of it. */
+  apply(thread: Thread, event: ThreadEvent): boolean {
     this.change ??= new ThreadChange(thread, this.now)
     this.change.apply(event)
     const { thread: after } = this.change
     const asks = isAskingUser(event)
-    if (!asks && !saysTooLittle(event, after)) return
+    if (!asks && !saysTooLittle(event, after)) return false
     this.needsRefetch = true
     // Whatever happens may also take back what is asked.
     this.isPressing ||= asks ? !saysWhatIsAsked(event) : isAsking(after)
+    return true
   }
 
   finish(): Thread | null {
