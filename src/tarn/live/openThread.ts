@@ -192,6 +192,8 @@ export class OpenThread {
       if (item.kind === 'snapshot') {
         this.applyBatch(batch)
         this.takeSnapshot(item.snapshot)
+        // It holds what the events before it left to be read.
+        batch.needsRefetch &&= !item.snapshot
       } else {
         for (const event of item.events ?? []) this.follow(event, batch)
         if (item.event) this.follow(item.event, batch)
