@@ -6,11 +6,14 @@ import { expect, test } from 'vitest'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '@/tarn/copy'
 import { deliveryAfter } from '@/tarn/link/failures'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { seed, startStorm } from './testing/storm'
+import { plain, seed, startStorm } from './testing/storm'
 
 const ROUNDS = 50
 const HUB = 'hub-season'
 const GOOD = 'on a good link'
+/** How long after a choice at the computer phones hear of it: a plain desktop tells its lists a second late. */
+const ON_ITS_WAY_MS = 50
+const TOLD_AFTER_MS = ON_ITS_WAY_MS + (plain ? 1000 : 0)
 const isOwn = ({ role }: { role: string }) => role === 'user'
 
 test(`what is done at the computer stands, whatever the phone saw last (seed ${seed})`, async () => {
@@ -34,20 +37,25 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     await tell('thread.turn.start', {
       message: { messageId: randomUUID(), role: 'user', text, attachments: [] },
     })
+    // Whoever follows the chat is told all of it when its agent begins.
+    since.accessToldAt = Math.min(since.accessToldAt, clock.now() + ON_ITS_WAY_MS)
     return text
   }
   const hubNow = async () =>
     ((await desktop.ask('projectAgent.getOverview', { projectId: HUB })) as { config: { goal: string } })
       .config
   /** What somebody has done at the computer since the phone last showed how things stand. */
-  let since: {
+  interface Since {
     texts: string[]
     title?: string
     runtimeMode?: string
-    accessAt?: number
+    accessAt: number
+    accessToldAt: number
     goal?: string
     isDeleted?: true
   }
+  const nothing = (): Since => ({ texts: [], accessAt: 0, accessToldAt: 0 })
+  let since = nothing()
   const acts = [
     async () => void since.texts.push(await write('Written at the computer')),
     async () => void since.texts.push(await write('Never mind, leave it')),
@@ -60,6 +68,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
       since.runtimeMode = runtimeMode === 'full-access' ? 'approval-required' : 'full-access'
       await tell('thread.runtime-mode.set', { runtimeMode: since.runtimeMode })
       since.accessAt = clock.now()
+      since.accessToldAt = since.accessAt + TOLD_AFTER_MS
     },
     async function changeGoal() {
       since.goal = `Goal ${++count}`
@@ -75,6 +84,9 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
 
   // ---- On the phone
 
+  /** Only its messages carry what the chat may do. */
+  const isFromPhone = ({ tag, payload }: { tag: string; payload: Record<string, unknown> }) =>
+    payload.threadId === chat && payload.runtimeMode && tag !== 'thread.runtime-mode.set'
   /** How the link goes, and comes back; null where the phone hears of all that is done. */
   const ways: Record<string, () => Promise<(() => Promise<void>) | null>> = {
     [GOOD]: async () => null,
@@ -133,7 +145,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
       const { sessionId } = await phone.now.command('session.fork', { conversationId: chat })
       const [copy, source] = [await desktop.thread(sessionId), await desktop.thread(chat)]
       // What was chosen for the chat once its copy was made is not for the copy.
-      const isOlder = Date.parse(copy?.createdAt ?? '') - (since.accessAt ?? 0) < 50
+      const isOlder = Date.parse(copy?.createdAt ?? '') < since.accessToldAt
       if (copy && source && !isOlder && copy.runtimeMode !== source.runtimeMode)
         faults.push(`${round}: the copy may do "${copy.runtimeMode}", its chat "${source.runtimeMode}"`)
       return undefined
@@ -162,7 +174,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     const way = oneOf(Object.keys(ways))
     const tap = oneOf(Object.keys(taps))
     round = `${tap}, ${way}`
-    since = { texts: [] }
+    since = nothing()
     goalSeen = (await hubNow()).goal
     const comeBack = await ways[way]!()
     await clock.advance(below(12_000))
@@ -213,10 +225,10 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
       const continued = texts.lastIndexOf(INTERRUPTED_TASK_CONTINUATION_PROMPT)
       if (continued > 0 && unseen.includes(texts[continued - 1] ?? ''))
         faults.push(`${round}: went on after "${texts[continued - 1]}"`)
-      // What was chosen in the very moment in which a message left was still on its way to the phone.
-      const sentAt = Date.parse(after.messages.findLast(isOwn)?.createdAt ?? '')
-      const isAtOnce = Math.abs(sentAt - (since.accessAt ?? 0)) < 50
-      for (const name of isAtOnce ? (['title'] as const) : (['title', 'runtimeMode'] as const))
+      // What was chosen right before the phone's message came was still on its way to the phone.
+      const { at = 0 } = (await desktop.received()).findLast(isFromPhone) ?? {}
+      const isUntold = at >= since.accessAt && at < since.accessToldAt
+      for (const name of isUntold ? (['title'] as const) : (['title', 'runtimeMode'] as const))
         if (after[name] !== (since[name] ?? before[name]))
           faults.push(`${round}: "${since[name] ?? before[name]}" is "${after[name]}" again`)
     }

@@ -51,7 +51,8 @@ export async function expectNothingSaidIn(
   // All that was said until now comes before this answer, also over a link that had fallen silent.
   await computer.hearAll(leavesWithinMs)
   // Lists that are told name every chat.
-  const chat = live.isTold ? live.threads.get(threadId) : await live.threadNow(threadId, leavesWithinMs)
+  const isGone = live.isTold && !live.threads.has(threadId)
+  const chat = isGone ? null : await live.threadNow(threadId, leavesWithinMs)
   if (!chat) return
   try {
     expectNothingSaid(seen, { saidAt: lastSaidAt(chat) })

@@ -39,7 +39,6 @@ const LISTED = [
 /** What a read that is older than the events already applied still tells better than they do. */
 const HEADER = [
   ...LISTED,
-  'session',
   'pendingInteractions',
   'hasPendingApprovals',
   'hasPendingUserInput',
@@ -50,8 +49,7 @@ export class OpenThread {
   private readonly listeners = new Listeners()
   /** The newest event that is part of `thread`. */
   private sequence = 0
-  /** The newest event that set the session, and how new the snapshot is of all other header fields. */
-  private sessionSequence = 0
+  /** A read must be as new as the one before, and as the last event that says too little. */
   private headerSequence = 0
   private readonly untilAnswered: Waits
   private stopRefetch: Stop | null = null
@@ -159,7 +157,11 @@ export class OpenThread {
     this.stopRefetch?.()
     this.stopRefetch = this.clock.after(delay, () => {
       this.stopRefetch = null
-      this.readAnew().catch(() => tryAgain && this.refetch(REFETCH_AGAIN_MS, false))
+      this.readAnew().then(
+        // The computer may have told how things stood a moment ago.
+        () => this.told.lacks(this.id) && !this.stopRefetch && this.refetch(2 * delay || REFETCH_MS),
+        () => tryAgain && this.refetch(REFETCH_AGAIN_MS, false),
+      )
     })
   }
 
@@ -169,8 +171,7 @@ export class OpenThread {
     const detail = await this.fetch()
     this.noteTime(askedAt)
     if (!detail) return null
-    this.fold(detail)
-    tellsRest()
+    if (this.fold(detail)) tellsRest()
     // Its own stream may have said more meanwhile.
     return this.thread ?? detail.thread
   }
@@ -191,6 +192,8 @@ export class OpenThread {
       if (item.kind === 'snapshot') {
         this.applyBatch(batch)
         this.takeSnapshot(item.snapshot)
+        // It holds what the events before it left to be read.
+        batch.needsRefetch &&= !item.snapshot
       } else {
         for (const event of item.events ?? []) this.follow(event, batch)
         if (item.event) this.follow(item.event, batch)
@@ -225,7 +228,7 @@ export class OpenThread {
   private takeSnapshot(detail: ThreadDetail | undefined): void {
     if (!detail) return
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
-    this.sequence = this.headerSequence = this.sessionSequence = detail.snapshotSequence
+    this.sequence = this.headerSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
     this.untilAnswered.endAll()
@@ -242,9 +245,8 @@ export class OpenThread {
       // Repeated or replayed.
       if (event.sequence <= this.sequence) return
       this.sequence = event.sequence
-      if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
     }
-    batch.apply(this.thread, event)
+    if (batch.apply(this.thread, event)) this.headerSequence = event.sequence ?? this.headerSequence
   }
 
   private tell(): void {
@@ -259,31 +261,28 @@ export class OpenThread {
     return thread ? { thread, snapshotSequence } : null
   }
 
-  private fold(fresh: ThreadDetail): void {
+  /** Gives whether it is new enough. */
+  private fold(fresh: ThreadDetail): boolean {
     const held = this.thread
     const sequence = fresh.snapshotSequence
     // Of two reads at a time the later one may be answered first. An answer without a sequence can't tell.
     const isOvertaken = sequence > 0 && sequence < this.headerSequence
-    if (this.stream === 'closed' || (held && isOvertaken)) return
+    if (this.stream === 'closed' || (held && isOvertaken)) return false
     this.headerSequence = Math.max(this.headerSequence, sequence)
     if (held && sequence < this.sequence) {
-      this.thread = { ...held, ...this.headerOf(fresh) }
+      const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, fresh.thread[field]]))
+      // It must not keep the user from a question that it doesn't know of yet.
+      const asked = held.activities?.findLast(isInteraction)
+      if (asked && !fresh.thread.activities?.some(({ id }) => id === asked.id))
+        delete header.pendingInteractions
+      this.thread = { ...held, ...header }
     } else {
       this.thread = mergeSnapshot(held, fresh.thread)
       this.sequence = Math.max(this.sequence, sequence)
     }
     this.untilAnswered.endAll()
     if (this.thread !== held) this.tell()
-  }
-
-  private headerOf({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
-    const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, thread[field]]))
-    // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
-    if (snapshotSequence < this.sessionSequence) delete header.session
-    // Nor must the user be kept from what it doesn't know of yet: that of a new chat may name no sequence.
-    const asked = this.thread?.activities?.findLast(isInteraction)
-    if (asked && !thread.activities?.some(({ id }) => id === asked.id)) delete header.pendingInteractions
-    return header
+    return true
   }
 }
 
@@ -299,15 +298,17 @@ class Batch {
     this.now = now
   }
 
-  apply(thread: Thread, event: ThreadEvent): void {
+  /** Gives whether only a fresh read tells all of it. */
+  apply(thread: Thread, event: ThreadEvent): boolean {
     this.change ??= new ThreadChange(thread, this.now)
     this.change.apply(event)
     const { thread: after } = this.change
     const asks = isAskingUser(event)
-    if (!asks && !saysTooLittle(event, after)) return
+    if (!asks && !saysTooLittle(event, after)) return false
     this.needsRefetch = true
     // Whatever happens may also take back what is asked.
     this.isPressing ||= asks ? !saysWhatIsAsked(event) : isAsking(after)
+    return true
   }
 
   finish(): Thread | null {
