@@ -62,8 +62,9 @@ test(`a change is made once, and its end is told as it is (seed ${seed})`, async
       .slice(before)
       .filter(isChange)
       .filter(({ tag, outcome }) => outcome === 'answered' && (name === CHOOSING || !BROUGHT_LATER.has(tag)))
-    const wishes = done.flatMap(({ tag, payload: { createdAt: _, commandId: __, requestId: ___, ...wish } }) =>
-      ENDS.has(tag) ? [] : JSON.stringify([tag, wish]),
+    const wishes = done.flatMap(
+      ({ tag, payload: { createdAt: _, commandId: __, requestId: ___, ...wish } }) =>
+        ENDS.has(tag) ? [] : JSON.stringify([tag, wish]),
     )
     const setOnce = wishes.filter(wish => REQUESTS[JSON.parse(wish)[0] as keyof typeof REQUESTS] !== 'makes')
     expect(new Set(setOnce).size, about).toBe(setOnce.length)

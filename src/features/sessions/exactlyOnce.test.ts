@@ -239,7 +239,15 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     const last = said.findLast(each => each.at < at - ON_THE_WAY_MS)
     const since = said.filter(each => each.at >= at - ON_THE_WAY_MS)
     const most = Math.max(...[last ?? { access: 2 }, ...since].map(({ access }) => access))
-    expect(ACCESS.indexOf(runtimeMode), `${message.text} in ${threadId}`).toBeLessThanOrEqual(most)
+    const access = ACCESS.indexOf(runtimeMode)
+    expect(access, `${message.text} in ${threadId}`).toBeLessThanOrEqual(most)
+    // It came before the phone was told of the last choice, and its chat runs with what it brought.
+    const isOlder = (said.findLast(each => each.at <= at)?.access ?? access) < access
+    if (plain && isOlder)
+      allowed.set(
+        threadId,
+        [...said, { at, access }].sort((one, other) => one.at - other.at),
+      )
   }
 
   /** Somebody at the computer has taken it away after it was said. */

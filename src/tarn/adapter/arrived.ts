@@ -21,8 +21,8 @@ import type { Computer } from './computer'
 import { CLOCKS_MS } from './stops'
 import { ANSWER_MS, WAITING } from './untilKnown'
 
-/** So long after a link is back a computer may still tell how things stood before it broke. */
-const SETTLED_MS = 1500
+/** So long a computer may still tell how things stood before. */
+const SETTLED_MS = 1300
 
 /** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
 const chatInFull = record({
@@ -40,14 +40,15 @@ const reply = ifAbsent(record({ thread: ifAbsent(chatInFull) }), {})
  * know the chat.
  */
 export async function earlierAttempt(computer: Computer, threadId: string, messageId: string, saidAt = 0) {
-  const { live } = computer
+  const { live, phone } = computer
   const { told } = live
   const isIn = (chat: { messages?: readonly { id: string }[] }) =>
     chat.messages?.some(({ id }) => id === messageId) ?? false
   const isShown = () => isIn(live.cached(threadId) ?? {})
   if (!isShown()) {
     const isHere = told.until(threadId).then(() => isShown() || new Promise<never>(() => {}))
-    await Promise.race([isHere, untilSettled(computer, threadId)])
+    // Another window may have sent it just now.
+    await Promise.race([isHere, untilSettled(computer, threadId, phone.clock.now())])
   }
   const [held, listed] = [live.cached(threadId), live.listed(threadId)]
   // A long chat takes a slow network longer than any message should wait, and mostly nobody has spoken there since.
@@ -77,13 +78,13 @@ export async function chatNow(computer: Computer, threadId: string) {
 }
 
 /** In the lists, or in full. To ask anew would bring the answer behind both. */
-function untilSettled(computer: Computer, threadId: string): Promise<void> {
+function untilSettled(computer: Computer, threadId: string, since = 0): Promise<void> {
   const { live, phone, link } = computer
   const { told } = live
   const settle = async () => {
     const isTold = Promise.race([told.until(LISTS), told.until(threadId)])
     await inTime(phone.clock, WAITING.leavesWithinMs, isTold, unreachable)
-    const unsettledMs = told.servesSince + SETTLED_MS - phone.clock.now()
+    const unsettledMs = Math.max(told.servesSince, since) + SETTLED_MS - phone.clock.now()
     if (unsettledMs > 0) await pause(phone.clock, unsettledMs)
     // News may come haltingly.
     await computer.hearAll(WAITING.leavesWithinMs)

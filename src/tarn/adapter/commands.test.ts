@@ -328,10 +328,13 @@ interface Beginning extends StartChoice {
 }
 
 describe('a new chat', () => {
-  const start = ({ projectId, threadId = 'new', messageId = 'm', retry, ...chosen }: Beginning) => {
+  const start = async ({ projectId, threadId = 'new', messageId = 'm', retry, ...chosen }: Beginning) => {
     const saidAt = computer.clock.now()
     const request = { text: 'Hi', projectId, threadId, messageId, retry, saidAt, chosenNow: () => chosen }
-    return computer.adapter.request('session.start', request, messageId)
+    const started = computer.adapter.request('session.start', request, messageId)
+    // An earlier attempt is looked for.
+    if (retry) await computer.clock.advance(1500)
+    return started
   }
 
   test('is made, then spoken to, with what the project runs with', async () => {

@@ -56,7 +56,11 @@ export class Agents {
     more: Pick<Prompt, 'script' | 'runsWith'> = {},
   ): void {
     const agent = this.agentOf(kept.now.id)
-    const { id: messageId, createdAt = this.workspace.at(), ...content } = message
+    const { id: messageId, createdAt: sentAt = this.workspace.at(), ...content } = message
+    // No two come in the same moment, also where the clock of a test stands still.
+    const before = Date.parse(kept.now.latestUserMessageAt ?? '')
+    const isAtOnce = Math.abs(Date.parse(sentAt) - before) < 20
+    const createdAt = isAtOnce ? new Date(before + 1).toISOString() : sentAt
     kept.record({
       type: 'thread.message-sent',
       payload: {
