@@ -3,7 +3,7 @@ import { t } from '@/i18n'
 import { expectNothingSaidIn } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { DesktopCommand } from '../adapter/desktopCommands'
-import type { FeatureModule } from '../adapter/featureModule'
+import type { FeatureModule, InConversation } from '../adapter/featureModule'
 import type { SeenChat, Tarnbot, TarnbotChanges } from '../adapter/records'
 import { modelName } from '../adapter/rows'
 import { changesTo, type SessionSettings } from '../adapter/sessionChanges'
@@ -38,10 +38,6 @@ import { create } from './tarnbotCreation'
 
 interface OfTarnbot {
   tarnbotId: string
-}
-
-interface InConversation {
-  conversationId: string
 }
 
 export const tarnbotModule = {
