@@ -16,6 +16,7 @@ import { AT_ONCE_MS } from '../link/requestKinds'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import { asItCame, ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
 import { holds, structuralEqual } from '../structuralEqual'
+import { agentNow } from '../tarnbots/agentList'
 import {
   type AgentEdit,
   editTarnbotInput,
@@ -339,13 +340,4 @@ export async function deleteAgent(
   )
   stateOf(computer).agents.changed(projectId)
   return {}
-}
-
-async function agentNow(
-  computer: Computer,
-  projectId: string,
-  options: AskOptions,
-): Promise<ProjectAgentSummary | undefined> {
-  const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries, options)
-  return summaries.find(summary => summary.projectId === projectId)
 }
