@@ -60,10 +60,7 @@ export async function create(
   try {
     // The answer to the first try may have been lost.
     if (!isSecondTry || !(await look()))
-      await nextStep(
-        options => computer.replace('projectAgent.configure', setUp, done, look, null, options),
-        () => true,
-      )
+      await nextStep(options => computer.replace('projectAgent.configure', setUp, done, look, null, options))
   } catch (failure) {
     if (deliveryAfter(failure) === 'refused') {
       const removal = { requestId: phone.newId(), projectId, confirmName: name, requireEmpty: true }
