@@ -18,11 +18,11 @@ interface InThread {
   conversationId?: string
 }
 
-const threadOf = (computer: Computer, { threadId, conversationId }: InThread) =>
-  computer.threadIdFor(threadId ?? conversationId ?? '')
-
-export async function inlineVisual(computer: Computer, params: InThread & { visualId?: string }) {
-  const payload = { threadId: await threadOf(computer, params), visualId: params.visualId ?? '' }
+export function inlineVisual(
+  computer: Computer,
+  { conversationId = '', threadId = conversationId, visualId = '' }: InThread & { visualId?: string },
+) {
+  const payload = { threadId, visualId }
   return computer.ask('orchestration.getInlineVisual', payload, visual, { timeoutMs: 15_000 })
 }
 
@@ -38,8 +38,10 @@ export function commandList(
   return computer.ask('provider.listCommands', payload, commands, { timeoutMs: 10_000 })
 }
 
-export async function compactThread(computer: Computer, params: InThread) {
-  const payload = { threadId: await threadOf(computer, params) }
+export async function compactThread(
+  computer: Computer,
+  { conversationId = '', threadId = conversationId }: InThread,
+) {
   await afterStops(computer)
-  return computer.set('provider.compactThread', payload, done, leavesNoTrace)
+  return computer.set('provider.compactThread', { threadId }, done, leavesNoTrace)
 }

@@ -8,10 +8,11 @@ import { recordOf, textOf } from '../tools/payload'
 import { expectAsSeen, JUST_BEFORE } from './asSeen'
 import type { Computer } from './computer'
 import type { DesktopCommand } from './desktopCommands'
+import type { InConversation } from './featureModule'
 import type { QuestionReply } from './records'
 import { lookTwice } from './untilKnown'
 
-export interface Answer {
+interface Answer extends InConversation {
   requestId: string
   reply: QuestionReply
   /** What was asked, as it was read. */
@@ -29,8 +30,7 @@ export const wordingOf = ({ title, reason, questions }: Wording): Wording => ({
 
 export async function answerQuestion(
   computer: Computer,
-  threadId: string,
-  { requestId: questionId, reply, seen }: Answer,
+  { conversationId: threadId, requestId: questionId, reply, seen }: Answer,
   commandId: string,
 ): Promise<Record<never, never>> {
   const isApproval = questionId.startsWith(APPROVAL_PREFIX)

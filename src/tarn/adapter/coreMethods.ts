@@ -4,14 +4,13 @@ import type { Done } from '../link/ask'
 import { modelCatalog } from '../models/modelCatalog'
 import { accountUsage } from '../usage/accountUsage'
 import { commandList, compactThread, inlineVisual } from './agentRequests'
-import { type Answer, answerQuestion } from './answers'
+import { answerQuestion } from './answers'
 import { earlierAttempt } from './arrived'
 import { expectNothingSaidIn } from './asSeen'
 import { readCatalog } from './catalog'
 import type { Computer } from './computer'
 import { olderTurns, readConversation } from './conversations'
-import type { Method, Methods } from './featureModule'
-import { methodIn } from './featureModule'
+import { type InConversation, type Method, type Methods, methodIn } from './featureModule'
 import type { SeenChat } from './records'
 import {
   deliveryOf,
@@ -23,22 +22,17 @@ import {
   retryTurn,
   sendMessage,
 } from './sending'
-import { configureSession, forkSession, pinSession, type SessionSettings } from './sessionChanges'
-import { type SessionQuery, searchSessions, sessionPage } from './sessionLists'
-import { type StartRequest, startSession } from './startChat'
+import { configureSession, forkSession, pinSession } from './sessionChanges'
+import { searchSessions, sessionPage } from './sessionLists'
+import { startSession } from './startChat'
 import { unavailable } from './unavailable'
 import { cancelUpload, type UploadOptions, uploadOne, type WireAttachment } from './uploads'
-
-interface InConversation {
-  conversationId: string
-}
 
 const CORE = {
   // ---- Lists
   'workspace.list': readCatalog,
-  'sessions.list': (computer: Computer, query: SessionQuery) => sessionPage(computer, query),
-  'sessions.search': (computer: Computer, search: { query?: string; limit?: number }) =>
-    searchSessions(computer, search),
+  'sessions.list': sessionPage,
+  'sessions.search': searchSessions,
 
   // ---- Reading
   'conversation.read': (computer: Computer, { conversationId }: InConversation) =>
@@ -63,8 +57,7 @@ const CORE = {
     { conversationId, ...said }: InConversation & OutgoingText,
     commandId: string,
   ) => sendMessage(computer, conversationId, said, commandId),
-  'session.start': (computer: Computer, request: StartRequest, commandId: string) =>
-    startSession(computer, request, commandId),
+  'session.start': startSession,
   'session.retry': (
     computer: Computer,
     { conversationId, ...retry }: InConversation & Retry,
@@ -77,11 +70,7 @@ const CORE = {
   ) => editAndResend(computer, conversationId, edit, commandId),
   'session.delivery': (computer: Computer, { conversationId }: InConversation) =>
     deliveryOf(computer, conversationId),
-  'session.answerQuestion': (
-    computer: Computer,
-    { conversationId, ...answer }: InConversation & Answer,
-    commandId: string,
-  ) => answerQuestion(computer, conversationId, answer, commandId),
+  'session.answerQuestion': answerQuestion,
   /** This computer's questions don't run out. */
   'session.keepQuestionOpen': (_: Computer, __: InConversation & { requestId: string }) => ({}),
   'session.resumeUsage': (
@@ -116,15 +105,8 @@ const CORE = {
     { conversationId: threadId, taskId }: InConversation & { taskId: string },
     commandId: string,
   ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
-  'session.fork': (
-    computer: Computer,
-    { conversationId, throughMessageId }: InConversation & { throughMessageId?: string },
-    commandId: string,
-  ) => forkSession(computer, conversationId, throughMessageId, commandId),
-  'session.configure': (
-    computer: Computer,
-    { conversationId, ...settings }: InConversation & SessionSettings,
-  ) => configureSession(computer, conversationId, settings),
+  'session.fork': forkSession,
+  'session.configure': configureSession,
   'session.rename': (
     computer: Computer,
     { conversationId: threadId, title }: InConversation & { title: string },

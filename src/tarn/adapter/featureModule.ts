@@ -11,6 +11,11 @@ export type Method = (computer: Computer, params: never, commandId: string) => R
 /** A promise is an object too, and could be one of anything. */
 type Reply = (object & { then?: undefined }) | string | boolean
 
+/** Many words are about a conversation. The adapter's own get the id of its thread. */
+export interface InConversation {
+  conversationId: string
+}
+
 export type Methods = Readonly<Record<string, Method>>
 
 export interface FeatureModule {

@@ -42,11 +42,16 @@ const isNamed = (made: { title: string } | undefined, { name }: Named) =>
 /** The phone's own lists may tell of it later than the answer. */
 const shellOf = (computer: Computer) => computer.ask('orchestration.getShellSnapshot', {}, shellSnapshot)
 
-const isProjectNamed = async (computer: Computer, projectId: string, wishes: Named): Promise<boolean> =>
-  isNamed(
-    (await shellOf(computer)).projects.find(({ id }) => id === projectId),
-    wishes,
-  )
+/** A Tarnbot is known by its project, and a hub too. */
+async function isProjectNamed(
+  computer: Computer,
+  { hubId, tarnbotId = hubId }: { hubId?: string; tarnbotId?: string },
+  wishes: Named,
+): Promise<boolean> {
+  const { projects } = await shellOf(computer)
+  const project = projects.find(({ id }) => id === tarnbotId)
+  return isNamed(project, wishes)
+}
 
 const rooms = list(record({ id, name: or(text, '') }))
 const folders = record({ folders: or(list(record({ title: or(text, '') })), []) })
@@ -64,14 +69,7 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
   ],
   ['pages.mutate', { isNamedThere: true }],
   ['pages.textCommentMutate', {}],
-  [
-    'projectHubs.create',
-    {
-      fields: ['name', 'instructions'],
-      isNew: (computer, { hubId }: { hubId: string }, wishes: Named) =>
-        isProjectNamed(computer, hubId, wishes),
-    },
-  ],
+  ['projectHubs.create', { fields: ['name', 'instructions'], isNew: isProjectNamed }],
   ['projectHubs.writeDocument', {}],
   [
     'session.fork',
@@ -85,13 +83,7 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
   // A turn is taken up once, in whichever windows that is asked for.
   ['session.resumeUsage', {}],
   ['session.retry', {}],
-  [
-    'tarnbot.create',
-    {
-      isNew: (computer, { tarnbotId }: { tarnbotId: string }, wishes: Named) =>
-        isProjectNamed(computer, tarnbotId, wishes),
-    },
-  ],
+  ['tarnbot.create', { isNew: isProjectNamed }],
   [
     'tarnbot.room.create',
     {

@@ -7,6 +7,7 @@ import type { Thread } from '../live/records'
 import { explicitAccount, type ModelPick, optionsOf, overHeld } from '../models/modelChoices'
 import { chatNow } from './arrived'
 import type { Computer, SettingStep } from './computer'
+import type { InConversation } from './featureModule'
 import { stepsTo, withChatNow } from './runsWith'
 import { unavailable } from './unavailable'
 import { lookTwice, untilMade, untilSet, WAITING } from './untilKnown'
@@ -14,8 +15,7 @@ import { lookTwice, untilMade, untilSet, WAITING } from './untilKnown'
 /** Copies the chat, up to a message if one is named. */
 export async function forkSession(
   computer: Computer,
-  sourceThreadId: string,
-  throughMessageId: string | undefined,
+  { conversationId: sourceThreadId, throughMessageId }: InConversation & { throughMessageId?: string },
   commandId: string,
 ): Promise<{ sessionId: string; projectId: string }> {
   const threadId = commandId
@@ -69,8 +69,7 @@ export interface SessionSettings extends ModelPick {
 
 export async function configureSession(
   computer: Computer,
-  threadId: string,
-  settings: SessionSettings,
+  { conversationId: threadId, ...settings }: InConversation & SessionSettings,
 ): Promise<Done> {
   return computer.runsWith.choose(threadId, changesTo(computer, threadId, settings))
 }

@@ -54,7 +54,7 @@ export async function untilSet<Answer>(clock: Clock, ask: Ask<Answer>, look: Loo
  */
 export async function nextStep(
   take: (options: { leavesWithinMs: number }) => Promise<unknown>,
-  isWanted: () => boolean,
+  isWanted = () => true,
 ): Promise<void> {
   for (let tries = 1; isWanted(); tries++) {
     try {

@@ -30,6 +30,7 @@ import {
   text,
 } from '../shapes/shapes'
 import { holds } from '../structuralEqual'
+import { agentNow } from '../tarnbots/agentList'
 import { agentSummaries } from '../tarnbots/summaries'
 import { timeOf } from '../tools/payload'
 
@@ -245,8 +246,7 @@ export const automationsModule = {
       computer: Computer,
       { tarnbotId }: { tarnbotId: string },
     ): Promise<TarnbotScope> {
-      const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
-      const own = summaries.find(({ projectId }) => projectId === tarnbotId)
+      const own = await agentNow(computer, tarnbotId)
       return {
         projectId: tarnbotId,
         coordinatorThreadId: own?.coordinatorThreadId ?? null,

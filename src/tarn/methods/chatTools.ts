@@ -39,17 +39,16 @@ export const chatToolsModule = {
       return computer.ask('server.generateThreadRecap', question, madeRecap)
     },
 
-    async 'chat.guestShare'(computer: Computer, { threadId: asked }: SharedThread) {
-      const threadId = await computer.threadIdFor(asked)
-      return { threadId, share: await shareNow(computer, threadId) }
-    },
+    'chat.guestShare': async (computer: Computer, { threadId }: SharedThread) => ({
+      threadId,
+      share: await shareNow(computer, threadId),
+    }),
 
     /** `seen`: the id of the share whose place it takes, null for none. */
     async 'guestShare.create'(
       computer: Computer,
-      { threadId: asked, seen }: SharedThread & { seen: string | null },
+      { threadId, seen }: SharedThread & { seen: string | null },
     ): Promise<Done> {
-      const threadId = await computer.threadIdFor(asked)
       const look = async () => {
         const share = await shareNow(computer, threadId)
         return share && { share }
@@ -68,8 +67,7 @@ export const chatToolsModule = {
       )
     },
 
-    async 'guestShare.close'(computer: Computer, { threadId: asked }: SharedThread): Promise<Done> {
-      const threadId = await computer.threadIdFor(asked)
+    async 'guestShare.close'(computer: Computer, { threadId }: SharedThread): Promise<Done> {
       const look = async () => doneIf((await shareNow(computer, threadId)) === null)
       return computer.live.guestShares.change(
         () => computer.set('guestShare.close', { threadId }, done, look),
@@ -80,13 +78,12 @@ export const chatToolsModule = {
     async 'guestShare.resolveMessage'(
       computer: Computer,
       {
-        threadId: asked,
+        threadId,
         guestMessageId,
         decision,
         seen,
       }: SharedThread & { guestMessageId: string; decision: 'send' | 'dismiss'; seen?: string },
     ): Promise<Done> {
-      const threadId = await computer.threadIdFor(asked)
       // Whatever is not plainly "send" must not speak in the user's name.
       const sends = decision === 'send'
       const wanted = { threadId, guestMessageId, decision: sends ? 'send' : 'dismiss' }
@@ -124,9 +121,9 @@ function withDecision(share: GuestShare, messageId: string, status: string): Gue
 }
 
 /** Where a chat works, or at least where chats do: the recap is made of what was said, and only runs there. */
-async function folderOf(computer: Computer, conversationId?: string): Promise<string> {
+async function folderOf(computer: Computer, threadId = ''): Promise<string> {
   const { threads, projects } = computer.live
-  const thread = conversationId ? threads.get(await computer.threadIdFor(conversationId)) : undefined
+  const thread = threads.get(threadId)
   const project = thread ? projects.get(thread.projectId) : undefined
   const paths = await computer.workspacePaths().catch(() => null)
   return (

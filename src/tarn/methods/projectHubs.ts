@@ -216,9 +216,8 @@ export const projectHubsModule = {
       }
       if (Object.keys(look).length === 0) return { hubId, isAsWished: true }
       // The hub is there in any case. Whoever made it is told what it lacks.
-      const isAsWished = await nextStep(
-        options => setUpHub(computer, hubId, look, computer.phone.newId(), options),
-        () => true,
+      const isAsWished = await nextStep(options =>
+        setUpHub(computer, hubId, look, computer.phone.newId(), options),
       ).then(
         () => true,
         () => false,
@@ -401,10 +400,7 @@ async function configure(
   await configOf(computer, projectId, changes.goal, JUST_BEFORE)
   await computer.dispatch({ type: 'project.meta.update', projectId, title: name }, `${requestId}:title`)
   try {
-    await nextStep(
-      options => setUpHub(computer, projectId, changes, requestId, options),
-      () => true,
-    )
+    await nextStep(options => setUpHub(computer, projectId, changes, requestId, options))
     return {}
   } catch (failure) {
     if (deliveryAfter(failure) === 'refused') throw failure

@@ -13,9 +13,9 @@ import { until } from '../listeners'
 import type { ModelPick } from '../models/modelChoices'
 import { duplicateProjectId } from '../projects/chatHome'
 import { optional, record, text } from '../shapes/shapes'
+import { agentNow } from '../tarnbots/agentList'
 import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/configuration'
 import { stateOf } from '../tarnbots/moduleState'
-import { agentSummaries } from '../tarnbots/summaries'
 
 export interface NewAgentRequest extends ModelPick {
   /** A Tarnbot when left out. */
@@ -56,13 +56,11 @@ export async function create(
   await live.whenShellReady()
   const isSecondTry = live.projects.has(projectId)
   if (!isSecondTry) await makeProject(computer, name, projectId)
-  const look = async () => doneIf(await isSetUp(computer, projectId))
+  const look = async () => doneIf((await agentNow(computer, projectId))?.configured === true)
   try {
+    // The answer to the first try may have been lost.
     if (!isSecondTry || !(await look()))
-      await nextStep(
-        options => computer.replace('projectAgent.configure', setUp, done, look, null, options),
-        () => true,
-      )
+      await nextStep(options => computer.replace('projectAgent.configure', setUp, done, look, null, options))
   } catch (failure) {
     if (deliveryAfter(failure) === 'refused') {
       const removal = { requestId: phone.newId(), projectId, confirmName: name, requireEmpty: true }
@@ -72,12 +70,6 @@ export async function create(
   }
   stateOf(computer).agents.changed()
   return { tarnbotId: projectId }
-}
-
-/** The answer to the first try may have been lost. */
-async function isSetUp(computer: Computer, projectId: string): Promise<boolean> {
-  const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
-  return summaries.some(summary => summary.projectId === projectId && summary.configured)
 }
 
 const desktopConfig = record({ groupsWorkspaceRoot: optional(text) })

@@ -3,7 +3,7 @@ import { t } from '@/i18n'
 import { expectNothingSaidIn } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { DesktopCommand } from '../adapter/desktopCommands'
-import type { FeatureModule } from '../adapter/featureModule'
+import type { FeatureModule, InConversation } from '../adapter/featureModule'
 import type { SeenChat, Tarnbot, TarnbotChanges } from '../adapter/records'
 import { modelName } from '../adapter/rows'
 import { changesTo, type SessionSettings } from '../adapter/sessionChanges'
@@ -16,6 +16,7 @@ import { AT_ONCE_MS } from '../link/requestKinds'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import { asItCame, ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
 import { holds, structuralEqual } from '../structuralEqual'
+import { agentNow } from '../tarnbots/agentList'
 import {
   type AgentEdit,
   editTarnbotInput,
@@ -38,10 +39,6 @@ import { create } from './tarnbotCreation'
 
 interface OfTarnbot {
   tarnbotId: string
-}
-
-interface InConversation {
-  conversationId: string
 }
 
 export const tarnbotModule = {
@@ -343,13 +340,4 @@ export async function deleteAgent(
   )
   stateOf(computer).agents.changed(projectId)
   return {}
-}
-
-async function agentNow(
-  computer: Computer,
-  projectId: string,
-  options: AskOptions,
-): Promise<ProjectAgentSummary | undefined> {
-  const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries, options)
-  return summaries.find(summary => summary.projectId === projectId)
 }

@@ -2,6 +2,7 @@
 // the system as the app starts, as an event, and through the screen that it opens.
 import { hashCacheKey } from '../media/hashCacheKey'
 import { type PairingLink, parsePairingLink } from './pairingLink'
+import type { PairingStore } from './pairingStore'
 import type { Desktop } from './records'
 
 /** "declined": the user did not want this computer, or has given up waiting for it. */
@@ -14,8 +15,7 @@ interface IncomingPairingNeeds {
   paired(): Promise<Desktop | null>
   /** Android hands over the link that once started the app at later starts, too, whatever became of it. */
   readonly linksComeAgain?: boolean
-  usedLinks(): readonly string[]
-  rememberLink(link: string): void
+  readonly stored: Pick<PairingStore, 'usedLinks' | 'rememberLink'>
   /**
    * Any web page can open such a link, and what is typed next goes to the computer that it names: only the user may
    * say yes to it. `from` is the computer that the phone would leave.
@@ -33,7 +33,7 @@ export class IncomingPairings {
 
   constructor(needs: IncomingPairingNeeds) {
     this.needs = needs
-    this.ended = new Map(needs.linksComeAgain ? needs.usedLinks().map(link => [link, 'declined']) : [])
+    this.ended = new Map(needs.linksComeAgain ? needs.stored.usedLinks().map(link => [link, 'declined']) : [])
   }
 
   /** Throws at once when the text is no pairing link. Who opens a link again wants it after all. */
@@ -59,12 +59,12 @@ export class IncomingPairings {
   private async redeem(text: string, { origin }: PairingLink, key: string): Promise<PairingOutcome> {
     const paired = await this.needs.paired()
     const again = paired?.fingerprint === origin
-    if (again && this.needs.usedLinks().includes(key)) return 'paired'
+    if (again && this.needs.stored.usedLinks().includes(key)) return 'paired'
     const isWanted = again || (!paired && origin === this.needs.appOrigin)
     const isAgreed = isWanted || (await this.needs.confirmPairing(new URL(origin).host, paired))
     const outcome = isAgreed ? await this.needs.pair(text, again) : 'declined'
     // Who gave up a way back to his own computer may still need it.
-    if (outcome === 'paired' || (outcome === 'declined' && !again)) this.needs.rememberLink(key)
+    if (outcome === 'paired' || (outcome === 'declined' && !again)) this.needs.stored.rememberLink(key)
     // An older link to the same computer is used up, and changes nothing.
     return again && outcome === 'failed' ? 'paired' : outcome
   }

@@ -89,8 +89,6 @@ export class PhonePairing {
       ...needs,
       pair: (text, again) => this.join(text, !again),
       paired: async () => (await this.known())?.desktop ?? this.stranded,
-      usedLinks: () => needs.stored.usedLinks(),
-      rememberLink: link => needs.stored.rememberLink(link),
     })
   }
 

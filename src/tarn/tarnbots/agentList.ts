@@ -1,6 +1,7 @@
 // The computer's project agents in short. Lists ask for them in bursts, which share one answer.
 import type { Computer } from '../adapter/computer'
 import type { Stop } from '../clock'
+import type { AskOptions } from '../link/ask'
 import type { Shell } from '../live/shell'
 import { agentSummaries, listedHubs, listedTarnbots, type ProjectAgentSummary } from './summaries'
 
@@ -110,4 +111,14 @@ export class AgentList {
       listNews.tell()
     })
   }
+}
+
+/** As the computer has it just now, also an archived one or a hub's. */
+export async function agentNow(
+  computer: Pick<Computer, 'ask'>,
+  projectId: string,
+  options?: AskOptions,
+): Promise<ProjectAgentSummary | undefined> {
+  const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries, options)
+  return summaries.find(summary => summary.projectId === projectId)
 }

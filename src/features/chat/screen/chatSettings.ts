@@ -23,11 +23,7 @@ export function useChatSettings(place: ChatPlace) {
   const { catalog } = useModelCatalog(project.id, sessionId, {
     deferRefreshMs: CHAT_CATALOG_REFRESH_DEFER_MS,
   })
-  const access = {
-    /** Absent while nobody has told what the agent may do. */
-    mode: choice.access,
-    choose: choice.pickAccess,
-  }
+  const access = { mode: choice.access, choose: choice.pickAccess }
   const draftKey = useDraftKey(sessionId)
   const { plan: planned, image = null } = useMeaning(draftKey)
   const plan = sessionId

@@ -5,7 +5,6 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, useContext, useState } from 'react'
 import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
-import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -95,9 +94,8 @@ function Overview({ hubId }: { hubId: string }) {
   }
   const togglePin = async ({ id: threadId, pinned }: OverviewThread) => {
     haptics.selection()
-    const change = { threadId, pinned: !pinned }
     // One that can't be pinned now stays as it is shown.
-    await command('projectHubs.pinThread', change, makeCommandId()).then(refresh, () => {})
+    await command('projectHubs.pinThread', { threadId, pinned: !pinned }).then(refresh, () => {})
   }
   const openThread = useOpenThread(hubId)
   // Hubs keep their files as Tarnbots do.

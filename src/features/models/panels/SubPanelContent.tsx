@@ -50,7 +50,7 @@ function Content({ panel, picker, actions, agents, choice, usage, onDone, name }
           options={effort.choices}
           value={effort.value}
           onChange={value => {
-            actions.chooseValue(effort, value)
+            effort.onPick(value)
             onDone()
           }}
           testID={`${name}-effort-list`}
@@ -94,11 +94,7 @@ function Content({ panel, picker, actions, agents, choice, usage, onDone, name }
       return (
         <Rows>
           {moreOptions(picker).map(option => (
-            <SettingCard
-              key={option.id}
-              option={option}
-              onChange={value => actions.chooseValue(option, value)}
-            />
+            <SettingCard key={option.id} option={option} onChange={option.onPick} />
           ))}
         </Rows>
       )

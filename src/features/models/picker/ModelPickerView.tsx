@@ -43,7 +43,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
   const { projectId, sessionId, query = '', onChosen, onSubpageChange } = props
   const language = useLanguage()
   const picker = useModelPicker(projectId, sessionId)
-  const actions = usePickerActions(picker, { sessionId })
+  const actions = usePickerActions(picker)
   useModelDiscovery({ ...picker, harness: picker.choice?.harness })
   const usage = usePickerUsage(picker)
   const [open, setOpen] = useState<Panel>('main')

@@ -69,7 +69,7 @@ let shown: { picker: ModelPickerState; actions: PickerActions; next: unknown; de
 
 function Probe({ sessionId }: { sessionId?: string }) {
   const picker = useModelPicker('p', sessionId)
-  const actions = usePickerActions(picker, { sessionId })
+  const actions = usePickerActions(picker)
   const { chosen, access, accounts } = useSessionChoice(workspace.routeProjects[0])
   const next = { model: chosen?.pick.model, access, accounts: Object.fromEntries(accounts) }
   shown = { picker, actions, next, defaults: useDefaultModels().defaults }

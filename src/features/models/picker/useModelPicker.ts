@@ -4,7 +4,6 @@
 import { useComputerId } from '@/features/connection/useConnection'
 import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { accessModes } from '@/features/sessions/choice/accessModes'
-import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { type SessionChoiceValue, useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoing } from '@/features/sessions/outgoing'
 import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -18,7 +17,7 @@ import { ask } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useModelCatalog } from '../catalog/useModelCatalog'
 import { type ModelPick, withModel } from '../modelSettings'
-import { isSameCatalogModel, modelsOfAccount } from './modelRows'
+import { isSameCatalogModel } from './modelRows'
 import {
   accountForHarness,
   effectiveChoice,
@@ -69,7 +68,6 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const asked = place?.id ?? sessionId
   const { catalog, error, refresh } = useModelCatalog(asked, sessionId)
   const session = useSessionChoice(place, sessionId)
-  const { setModel } = useDefaultModels()
   const computerId = useComputerId()
 
   const facts = {
@@ -83,10 +81,9 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const access = choice?.harness === WITHOUT_ACCESS ? undefined : session.access
   const accountId = choice ? shownAccount(facts, choice.harness) : 'default'
 
-  const pickWithName = ({ harness, model, modelSettings }: ModelPick) => {
+  const pickWithName = ({ harness, model, modelSettings }: ModelPick, name: string) => {
     const account = accountForHarness(facts, harness)
-    const named = catalog && modelsOfAccount(catalog, harness, account).find(({ id }) => id === model)
-    session.pickModel({ harness, model, modelSettings }, named?.name ?? model, {
+    session.pickModel({ harness, model, modelSettings }, name, {
       ...(account && { providerAccountId: account }),
     })
   }
@@ -98,7 +95,9 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       ...option,
       onPick: value => {
         if (!choice) return
-        pickWithName({ ...choice, modelSettings: { ...choice.modelSettings, [option.id]: value } })
+        const modelSettings = { ...choice.modelSettings, [option.id]: value }
+        const isOffered = model && isSameCatalogModel(model, choice)
+        pickWithName({ ...choice, modelSettings }, isOffered ? model.name : choice.model)
       },
     }),
   )
@@ -128,7 +127,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     pick: entry => {
       if (!choice || isSameCatalogModel(entry, choice)) return
       haptics.selection()
-      pickWithName(withModel(choice, entry))
+      pickWithName(withModel(choice, entry), entry.name)
     },
     options,
     access,
@@ -147,9 +146,10 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       const keeps = !there || choice.model === 'default' || isTarnManagedAccountId(account)
       const pick = keeps || isSameCatalogModel(there, choice) ? choice : withModel(choice, there)
       const name = (pick === choice ? model : there)?.name ?? pick.model
-      session.pickAccount(pick, name, account)
       // Later new chats run with this account, too, and may lack the model that they would start with.
-      if (sessionId === undefined) return pick === choice ? undefined : setModel({ pick, name })
+      if (sessionId === undefined && pick !== choice) session.pickModel(pick, name)
+      session.pickAccount(pick, name, account)
+      if (sessionId === undefined) return
       outgoing.takeToNewChat(computerId ?? null, sessionId)
       // Said in any case: words that wait on the home may be meant for another project.
       openNewChat({ projectId: place.container ? NO_PROJECT_ID : place.id })

@@ -48,7 +48,7 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
   const { active, projectId, sessionId, setPanel, query, setQuery, embedded = false, onChosen } = props
   const language = useLanguage()
   const picker = useModelPicker(projectId, sessionId)
-  const actions = usePickerActions(picker, { sessionId })
+  const actions = usePickerActions(picker)
   useModelDiscovery({ ...picker, harness: picker.choice?.harness }, active)
   const { catalog, choice } = useShown(picker)
   const usage = usePickerUsage(picker)

@@ -19,6 +19,7 @@ export interface SessionChoiceValue {
   access: RuntimeMode | undefined
   plansFirst: boolean | undefined
   accounts: ReadonlyMap<string, string | undefined>
+  /** For a new chat, later ones start with it too. */
   pickModel: (pick: ModelPick, name: string, options?: { providerAccountId?: string }) => void
   /** False when the user shrank back from full access. */
   pickAccess: (mode: RuntimeMode) => Promise<boolean>
@@ -39,7 +40,7 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   const next = useNextChat(place)
   const nextChats = useNextChats()
   const defaultModel = useDefaultModel()
-  const { defaults, setRuntimeMode } = useDefaultModels()
+  const { defaults, setModel, setRuntimeMode } = useDefaultModels()
   const access = chatId ? known.runtimeMode : (next.access ?? defaults.runtimeMode ?? DEFAULT_ACCESS)
 
   const configure = (id: string, changes: SessionChanges) => {
@@ -51,8 +52,9 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
     const account = options.providerAccountId === 'default' ? undefined : options.providerAccountId
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, ...(account && { providerAccountId: account }) }
-    if (chatId) configure(chatId, picked)
-    else nextChats.choose(place, { ...picked, modelName: name })
+    if (chatId) return configure(chatId, picked)
+    nextChats.choose(place, { ...picked, modelName: name })
+    setModel({ pick: { harness, model, modelSettings }, name })
   })
   const pickAccess = useStableCallback(async (mode: RuntimeMode) => {
     const question = mode === access ? null : accessSafetyPrompt(mode)
