@@ -6,7 +6,7 @@ import { deliveryAfter } from '@/tarn/link/failures'
 import { REQUESTS } from '@/tarn/link/requestKinds'
 import type { CommandName } from '@/tarn/methods/vocabulary'
 import { everyWord, STOPS } from '@/tarn/testing/everyWord'
-import { seed, startStorm } from './testing/storm'
+import { plain, seed, startStorm } from './testing/storm'
 
 const TROUBLES: readonly Fault[] = [
   { kind: 'unheard' },
@@ -34,7 +34,7 @@ const CHOOSING: CommandName = 'session.configure'
 const ENDS: ReadonlySet<string> = new Set(['thread.task.stop', 'thread.turn.interrupt'])
 
 test(`a change is made once, and its end is told as it is (seed ${seed})`, async () => {
-  const { clock, desktop, oneOf, pairedPhone } = await startStorm()
+  const { clock, desktop, oneOf, pairedPhone } = await startStorm({ plain })
   const phone = await pairedPhone()
   for (const [name, params] of everyWord('project-lighthouse', 'thread-welcome', [])) {
     if (STOPS.has(name) || name === GIT) continue

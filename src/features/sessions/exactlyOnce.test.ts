@@ -109,6 +109,8 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     composers.delete(chat)
     if (!chats.includes(chat)) return
     chats = [...chats.filter(each => each !== chat), await desktop.addHistory(2)]
+    // Nobody writes in a chat before the phone shows it.
+    if (plain) await clock.advance(1500)
   }
   const openChat = (conversationId: string) => void phone.workspace.value().watch(conversationId)
 

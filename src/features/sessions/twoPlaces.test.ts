@@ -17,7 +17,7 @@ const TOLD_AFTER_MS = ON_ITS_WAY_MS + (plain ? 1000 : 0)
 const isOwn = ({ role }: { role: string }) => role === 'user'
 
 test(`what is done at the computer stands, whatever the phone saw last (seed ${seed})`, async () => {
-  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
   const phone = await pairedPhone()
   const workspace = () => phone.workspace.value()
   const { fingerprint } = phone.now.pairing!.desktop

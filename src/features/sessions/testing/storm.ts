@@ -5,8 +5,8 @@ import { Traffic } from '../../connection/testing/appRun'
 import { TestPhone } from '../../connection/testing/testPhone'
 
 export const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
-/** With DESKTOP=plain a storm meets a desktop without the habits of the demo. Not every seed comes through it yet. */
-export const plain = process.env.DESKTOP === 'plain'
+/** Every other storm meets a desktop without the habits of the demo, and each does with DESKTOP=plain. */
+export const plain = process.env.DESKTOP === 'plain' || seed % 2 === 1
 
 export async function startStorm({ speed = 20, ...nature }: { speed?: number; plain?: boolean } = {}) {
   const random = randomFrom(seed)
