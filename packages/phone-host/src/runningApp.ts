@@ -24,7 +24,7 @@ export interface AppOptions {
 }
 
 /** A view that an entrance is about to move stands still for a few frames first. */
-const AT_REST_MS = 120
+const AT_REST_LOOKS = 6
 const STILL_MS = 80
 
 export class RunningApp {
@@ -143,15 +143,16 @@ export class RunningApp {
   async reach(wanted: Wanted, look = () => this.eyes.find(wanted)): Promise<Point> {
     const { views } = this.host
     let before = ''
-    let since = 0
+    // Not how long: a busy machine holds still what moves.
+    let looks = 0
     return this.until(`${wanted} is not within reach`, () => {
       const node = look()
       const place = node && views.place(node)
       const isOff = node !== null && isDisabled(node)
       const now = JSON.stringify([place, isOff])
-      if (now !== before) since = performance.now()
+      looks = now === before ? looks + 1 : 0
       before = now
-      if (!node || !place || performance.now() - since < AT_REST_MS) return null
+      if (!node || !place || looks < AT_REST_LOOKS) return null
       const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
       return isWithin(views.hit(x, y), node) && !isOff ? ([x, y] as const) : null
     })
