@@ -11,9 +11,9 @@ import { plain, seed, startStorm } from './testing/storm'
 const ROUNDS = 50
 const HUB = 'hub-season'
 const GOOD = 'on a good link'
-/** How long after a choice at the computer phones hear of it: a plain desktop tells its lists a second late. */
+/** How long after a choice at the computer phones hear of it: a plain desktop tells a second late. */
 const ON_ITS_WAY_MS = 50
-const TOLD_AFTER_MS = ON_ITS_WAY_MS + (plain ? 1000 : 0)
+const TOLD_AFTER_MS = ON_ITS_WAY_MS + (plain ? 1300 : 0)
 const isOwn = ({ role }: { role: string }) => role === 'user'
 
 test(`what is done at the computer stands, whatever the phone saw last (seed ${seed})`, async () => {
@@ -37,8 +37,6 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     await tell('thread.turn.start', {
       message: { messageId: randomUUID(), role: 'user', text, attachments: [] },
     })
-    // Whoever follows the chat is told all of it when its agent begins.
-    since.accessToldAt = Math.min(since.accessToldAt, clock.now() + ON_ITS_WAY_MS)
     return text
   }
   const hubNow = async () =>

@@ -51,11 +51,12 @@ export async function expectNothingSaidIn(
   // All that was said until now comes before this answer, also over a link that had fallen silent.
   await computer.hearAll(leavesWithinMs)
   // Lists that are told name every chat.
-  const isGone = live.isTold && !live.threads.has(threadId)
-  const chat = isGone ? null : await live.threadNow(threadId, leavesWithinMs)
+  const chat = live.isTold ? live.threads.get(threadId) : await live.threadNow(threadId, leavesWithinMs)
   if (!chat) return
   try {
-    expectNothingSaid(seen, { saidAt: lastSaidAt(chat) })
+    // The chat itself may be told before the lists.
+    const saidAt = Math.max(lastSaidAt(chat), lastSaidAt(live.cached(threadId) ?? chat))
+    expectNothingSaid(seen, { saidAt })
   } catch (failure) {
     // The lists that are still coming show it, and on a slow network they take longer than anybody waits.
     await inTime(phone.clock, leavesWithinMs, live.told.until(LISTS), unreachable).catch(() => {})

@@ -147,15 +147,6 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
-      'less at the computer, of which the lists tell later than the open chat',
-      async () => {
-        computer.adapter.live.watch('chat', () => {})
-        chat = { ...chat, runtimeMode: 'approval-required', updatedAt: new Date().toISOString() }
-        computer.showsThread({ ...chat, activities: [], messages: [] })
-      },
-      'approval-required',
-    ],
-    [
       'less here without a computer',
       async () => {
         away()

@@ -168,8 +168,7 @@ export class RunsWith {
     const less = Object.entries(this.keptOf(chat.id)).filter(
       ([field]) => !this.chosen.isAsked(chat.id, field),
     )
-    const told = toldOf(this.computer.live.newest(chat.id) ?? chat)
-    const settings = lessOf(this.chosen.over(chat.id, told), Object.fromEntries(less))
+    const settings = lessOf(this.chosen.over(chat.id, toldOf(chat)), Object.fromEntries(less))
     return {
       ...settings,
       modelSelection: this.computer.choices.resolveManagedModelSelection(settings.modelSelection),
@@ -276,7 +275,7 @@ export class RunsWith {
     })
     // What was chosen for less is brought to the computer once over each link.
     for (const [threadId, less] of Object.entries(this.kept())) {
-      const chat = live.newest(threadId)
+      const chat = live.threads.get(threadId)
       // Its copy of the project may still be made, or it is on its way.
       if (!chat || this.underWay.has(threadId)) continue
       const [known, over] = [this.chosen.over(threadId, toldOf(chat)), this.over(chat)]

@@ -122,7 +122,7 @@ async function takeUp(
     const whole = isHeldEnough ? held : chat && (await live.wholeThreadNow(threadId, options.leavesWithinMs))
     if (!whole) throw unavailable()
     if (!isAsSeen(buildConversation(whole, phone.clock.now()), whole)) throw new ChangedSince()
-    const command = commandOf(runsWith.over(whole), whole)
+    const command = commandOf(runsWith.over(live.listed(threadId) ?? whole), whole)
     return computer.dispatch(command, commandId, { ...options, once: true })
   })
 }

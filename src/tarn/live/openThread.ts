@@ -20,6 +20,8 @@ const FIRST_ANSWER_MS = 10_000
 /** Lets a burst of events that all ask for a fresh read cost a single one. */
 const REFETCH_MS = 250
 const REFETCH_AGAIN_MS = 600
+/** A computer may tell so late. */
+const LATE_MS = 1000
 /** While a long chat comes over a slow network, nothing else does: then it is read anew at most a fifth of the time. */
 const SLOW_MS = 2000
 const RESTS_FOR_EACH_READ = 4
@@ -39,6 +41,7 @@ const LISTED = [
 /** What a read that is older than the events already applied still tells better than they do. */
 const HEADER = [
   ...LISTED,
+  'session',
   'pendingInteractions',
   'hasPendingApprovals',
   'hasPendingUserInput',
@@ -49,7 +52,8 @@ export class OpenThread {
   private readonly listeners = new Listeners()
   /** The newest event that is part of `thread`. */
   private sequence = 0
-  /** A read must be as new as the one before, and as the last event that says too little. */
+  /** The newest event that set the session, and how new the snapshot is of all other header fields. */
+  private sessionSequence = 0
   private headerSequence = 0
   private readonly untilAnswered: Waits
   private stopRefetch: Stop | null = null
@@ -157,21 +161,23 @@ export class OpenThread {
     this.stopRefetch?.()
     this.stopRefetch = this.clock.after(delay, () => {
       this.stopRefetch = null
-      this.readAnew().then(
-        // The computer may have told how things stood a moment ago.
-        () => this.told.lacks(this.id) && !this.stopRefetch && this.refetch(2 * delay || REFETCH_MS),
-        () => tryAgain && this.refetch(REFETCH_AGAIN_MS, false),
-      )
+      this.readAnew(tryAgain).catch(() => tryAgain && this.refetch(REFETCH_AGAIN_MS, false))
     })
   }
 
-  private async readAnew(): Promise<Thread | null> {
+  private async readAnew(tryAgain = true): Promise<Thread | null> {
     const tellsRest = this.told.ask(this.id)
     const askedAt = this.clock.now()
+    const heard = this.sequence
     const detail = await this.fetch()
     this.noteTime(askedAt)
     if (!detail) return null
-    if (this.fold(detail)) tellsRest()
+    this.fold(detail)
+    tellsRest()
+    // It says how things stood before what it was asked for. A long one isn't worth another read.
+    const { snapshotSequence: sequence } = detail
+    const isOld = sequence > 0 && sequence < heard && this.tookMs < SLOW_MS
+    if (isOld && tryAgain && !this.stopRefetch) this.refetch(LATE_MS, false)
     // Its own stream may have said more meanwhile.
     return this.thread ?? detail.thread
   }
@@ -192,8 +198,6 @@ export class OpenThread {
       if (item.kind === 'snapshot') {
         this.applyBatch(batch)
         this.takeSnapshot(item.snapshot)
-        // It holds what the events before it left to be read.
-        batch.needsRefetch &&= !item.snapshot
       } else {
         for (const event of item.events ?? []) this.follow(event, batch)
         if (item.event) this.follow(item.event, batch)
@@ -228,7 +232,7 @@ export class OpenThread {
   private takeSnapshot(detail: ThreadDetail | undefined): void {
     if (!detail) return
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
-    this.sequence = this.headerSequence = detail.snapshotSequence
+    this.sequence = this.headerSequence = this.sessionSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
     this.untilAnswered.endAll()
@@ -245,8 +249,9 @@ export class OpenThread {
       // Repeated or replayed.
       if (event.sequence <= this.sequence) return
       this.sequence = event.sequence
+      if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
     }
-    if (batch.apply(this.thread, event)) this.headerSequence = event.sequence ?? this.headerSequence
+    batch.apply(this.thread, event)
   }
 
   private tell(): void {
@@ -261,28 +266,31 @@ export class OpenThread {
     return thread ? { thread, snapshotSequence } : null
   }
 
-  /** Gives whether it is new enough. */
-  private fold(fresh: ThreadDetail): boolean {
+  private fold(fresh: ThreadDetail): void {
     const held = this.thread
     const sequence = fresh.snapshotSequence
     // Of two reads at a time the later one may be answered first. An answer without a sequence can't tell.
     const isOvertaken = sequence > 0 && sequence < this.headerSequence
-    if (this.stream === 'closed' || (held && isOvertaken)) return false
+    if (this.stream === 'closed' || (held && isOvertaken)) return
     this.headerSequence = Math.max(this.headerSequence, sequence)
     if (held && sequence < this.sequence) {
-      const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, fresh.thread[field]]))
-      // It must not keep the user from a question that it doesn't know of yet.
-      const asked = held.activities?.findLast(isInteraction)
-      if (asked && !fresh.thread.activities?.some(({ id }) => id === asked.id))
-        delete header.pendingInteractions
-      this.thread = { ...held, ...header }
+      this.thread = { ...held, ...this.headerOf(fresh) }
     } else {
       this.thread = mergeSnapshot(held, fresh.thread)
       this.sequence = Math.max(this.sequence, sequence)
     }
     this.untilAnswered.endAll()
     if (this.thread !== held) this.tell()
-    return true
+  }
+
+  private headerOf({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
+    const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, thread[field]]))
+    // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
+    if (snapshotSequence < this.sessionSequence) delete header.session
+    // Nor must the user be kept from what it doesn't know of yet: that of a new chat may name no sequence.
+    const asked = this.thread?.activities?.findLast(isInteraction)
+    if (asked && !thread.activities?.some(({ id }) => id === asked.id)) delete header.pendingInteractions
+    return header
   }
 }
 
@@ -298,17 +306,15 @@ class Batch {
     this.now = now
   }
 
-  /** Gives whether only a fresh read tells all of it. */
-  apply(thread: Thread, event: ThreadEvent): boolean {
+  apply(thread: Thread, event: ThreadEvent): void {
     this.change ??= new ThreadChange(thread, this.now)
     this.change.apply(event)
     const { thread: after } = this.change
     const asks = isAskingUser(event)
-    if (!asks && !saysTooLittle(event, after)) return false
+    if (!asks && !saysTooLittle(event, after)) return
     this.needsRefetch = true
     // Whatever happens may also take back what is asked.
     this.isPressing ||= asks ? !saysWhatIsAsked(event) : isAsking(after)
-    return true
   }
 
   finish(): Thread | null {

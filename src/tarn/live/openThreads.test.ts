@@ -72,7 +72,7 @@ describe('events', () => {
     threads.watch('thread', told)
     pushSnapshot(detail(), 10)
     told.mockReset()
-    link.answer(READ, () => snapshotOf(detail(), 11))
+    link.answer(READ, () => snapshotOf(detail(), 10))
   })
 
   test('are applied once, in one go and without a fresh read', async () => {
@@ -195,17 +195,13 @@ describe('a fresh read', () => {
     expect([(await now)?.title, link.asked(READ), current.has('thread')]).toEqual(['New', 1, true])
   })
 
-  test('that comes from before what it was asked for is made again, ever more rarely', async () => {
-    const before = threads.cached('thread')
-    link.answer(READ, () => snapshotOf(detail({ title: 'Old' }), 10))
+  test('that tells how things stood before what it was asked for is made once more', async () => {
+    link.answer(READ, () => snapshotOf(detail({ runtimeMode: 'full-access' }), 10))
     push({ ...rename, sequence: 11 })
-    const now = threads.threadNow('thread')
+    await clock.advance(250)
+    link.answer(READ, () => snapshotOf(detail({ runtimeMode: 'approval-required' }), 10))
     await clock.advance(60_000)
-    expect(link.asked(READ)).toBeLessThan(10)
-    expect(threads.cached('thread')).toBe(before)
-    link.answer(READ, () => snapshotOf(detail({ title: 'New' }), 11))
-    await clock.advance(60_000)
-    expect([(await now)?.title, current.has('thread')]).toEqual(['New', true])
+    expect([threads.cached('thread')?.runtimeMode, link.asked(READ)]).toEqual(['approval-required', 2])
   })
 
   test('that was overtaken by a later one is dropped', async () => {

@@ -271,10 +271,11 @@ export class TarnLive {
     return this.isTold ? this.threads.get(threadId) : undefined
   }
 
-  /** As it was told last, in short or in full. Either may come late. */
+  /** As it was told last, in short or in full. The lists hear first what a chat runs with. */
   newest(threadId: string): Thread | undefined {
-    const [listed, inFull] = [this.threads.get(threadId), this.cached(threadId)]
-    return inFull && !(listed && listed.updatedAt > inFull.updatedAt) ? inFull : listed
+    const inFull = this.cached(threadId) ?? undefined
+    const now = this.listed(threadId) ?? (this.told.has(threadId) ? inFull : undefined)
+    return now ?? this.threads.get(threadId) ?? inFull
   }
 
   /** The whole record, or null when the computer has no such thread. */
@@ -287,7 +288,7 @@ export class TarnLive {
    * first: on a slow network all lists take minutes.
    */
   async threadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
-    const inLists = this.told.until(LISTS).then(() => this.newest(threadId) ?? this.thread(threadId))
+    const inLists = this.told.until(LISTS).then(() => this.threads.get(threadId) ?? this.thread(threadId))
     const inFull = this.isTold ? inLists : this.openThreads.threadNow(threadId)
     return inTime(this.clock, limitMs, Promise.race([inFull, inLists]), unreachable)
   }
