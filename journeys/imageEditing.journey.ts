@@ -64,12 +64,16 @@ async function placeOn(page: Page, name: string | RegExp, x: number, y: number):
 /** The lighthouse of the harbour, with room for the brush around it. */
 const TOWER: Box = { left: 0.7, top: 0.3, right: 0.87, bottom: 0.72 }
 
-function expectWithin(inner: Box, outer: Box): void {
-  expect(inner.right, 'something changed').toBeGreaterThan(inner.left)
-  expect(inner.left).toBeGreaterThan(outer.left)
-  expect(inner.top).toBeGreaterThan(outer.top)
-  expect(inner.right).toBeLessThan(outer.right)
-  expect(inner.bottom).toBeLessThan(outer.bottom)
+/** The new picture may come after the words about it. */
+async function expectChange(page: Page, name: string | RegExp, outer: Box): Promise<void> {
+  await expect(async () => {
+    const inner = await changed(page, name)
+    expect(inner.right, 'something changed').toBeGreaterThan(inner.left)
+    expect(inner.left).toBeGreaterThan(outer.left)
+    expect(inner.top).toBeGreaterThan(outer.top)
+    expect(inner.right).toBeLessThan(outer.right)
+    expect(inner.bottom).toBeLessThan(outer.bottom)
+  }).toPass({ timeout: 10_000 * patience })
 }
 
 test('what an agent drew is painted over by touch, and the agent changes nothing else', async ({ phone }) => {
@@ -95,7 +99,7 @@ test('what an agent drew is painted over by touch, and the agent changes nothing
 
   await expect(page.getByRole('button', { name: 'Close' })).toHaveCount(0)
   await phone.sees('Here is your picture, changed.')
-  expectWithin(await changed(page, drawn), TOWER)
+  await expectChange(page, drawn, TOWER)
 })
 
 test.describe('while a picture takes its time', () => {
@@ -134,7 +138,7 @@ test.describe('while a picture takes its time', () => {
     await page.getByRole('button', { name: lighthouse }).click()
     await phone.sees('4 of 4')
     const green = 'Paint the lighthouse green.png'
-    expectWithin(await changed(page, green), { left: 0.6, top: 0.3, right: 0.84, bottom: 0.7 })
+    await expectChange(page, green, { left: 0.6, top: 0.3, right: 0.84, bottom: 0.7 })
     expect(await desktop.received(JOBS)).toHaveLength(1)
 
     await phone.fill('Describe what to change…', 'This shall fail')
@@ -181,7 +185,7 @@ test('on a turned phone the picture keeps its height beside the controls, and is
   await phone.fill('Describe what to change…', 'Paint the lighthouse green')
   await phone.tap('Send')
   await phone.sees('4 of 4')
-  expectWithin(await changed(page, 'Paint the lighthouse green.png'), {
+  await expectChange(page, 'Paint the lighthouse green.png', {
     left: 0.6,
     top: 0.3,
     right: 0.84,
