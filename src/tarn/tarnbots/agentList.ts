@@ -18,7 +18,7 @@ interface Held {
   all: ProjectAgentSummary[]
 }
 
-type Desk = Pick<Computer, 'ask' | 'link' | 'live' | 'phone' | 'listNews'>
+type Desk = Pick<Computer, 'ask' | 'live' | 'phone' | 'listNews'>
 
 export class AgentList {
   private held: Held | null = null
@@ -85,10 +85,7 @@ export class AgentList {
     for (;;) {
       const { changes } = this
       const shell = computer.live.snapshot()
-      const answer = computer.ask('projectAgent.listSummaries', {}, agentSummaries)
-      // What is said to an agent waits for it.
-      computer.link.holdLongChats(answer)
-      const { summaries } = await answer
+      const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
       if (changes !== this.changes) continue
       const at = computer.phone.clock.now()
       this.held = {
