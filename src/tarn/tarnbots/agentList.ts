@@ -18,7 +18,7 @@ interface Held {
   all: ProjectAgentSummary[]
 }
 
-type Desk = Pick<Computer, 'ask' | 'live' | 'phone' | 'listNews'>
+type Desk = Pick<Computer, 'ask' | 'link' | 'live' | 'phone' | 'listNews'>
 
 export class AgentList {
   private held: Held | null = null
@@ -61,8 +61,11 @@ export class AgentList {
     if (this.held && !known()) return undefined
     // What is being told already may be from before.
     this.changed()
+    // A message waits for it.
+    const list = this.summaries()
+    this.computer.link.holdLongChats(list)
     // A computer that doesn't say it anew has said it before.
-    await this.summaries().catch(() => {})
+    await list.catch(() => {})
     return known()
   }
 
