@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { patience } from './patience'
-import { expect, test } from './phone'
+import { expect, type Phone, test } from './phone'
 
 /** As the phone's system tells a page that the user puts it away or takes it out again. */
 async function show(page: Page, visibility: 'visible' | 'hidden'): Promise<void> {
@@ -189,19 +189,26 @@ async function slowDown(page: Page) {
   return network
 }
 
+/** Two megabytes, over such a network. */
+async function openLongChat(phone: Phone, desktop: DemoDesktop) {
+  const { page } = phone
+  const id = await desktop.addHistory(900)
+  const chat = await desktop.thread(id)
+  expect(JSON.stringify(chat).length).toBeGreaterThan(2_000_000)
+  const network = await slowDown(page)
+  await phone.wasPaired()
+  await phone.open(`/project/${chat?.projectId}/session/${id}`)
+  await expect(page.getByText('Night 900.')).toBeVisible({ timeout: 60_000 })
+  return network
+}
+
 test('“Retry” in a long chat is taken up at the first tap, and a question shows at once, however slow the network', async ({
   phone,
   desktop,
   page,
 }) => {
   test.slow()
-  const id = await desktop.addHistory(900)
-  expect(JSON.stringify(await desktop.thread(id)).length).toBeGreaterThan(2_000_000)
-  await slowDown(page)
-  await phone.wasPaired()
-  const { projectId } = (await desktop.thread(id)) ?? {}
-  await phone.open(`/project/${projectId}/session/${id}`)
-  await expect(page.getByText('Night 900.')).toBeVisible({ timeout: 60_000 })
+  await openLongChat(phone, desktop)
   for (const tap of [1, 2]) {
     await phone.say('fail')
     const retry = page.getByRole('button', { name: 'Retry', exact: true })
@@ -224,12 +231,7 @@ test('a message into a long chat that may have arrived leaves as soon as the lin
   page,
 }) => {
   test.slow()
-  const id = await desktop.addHistory(900)
-  const network = await slowDown(page)
-  await phone.wasPaired()
-  const { projectId } = (await desktop.thread(id)) ?? {}
-  await phone.open(`/project/${projectId}/session/${id}`)
-  await expect(page.getByText('Night 900.')).toBeVisible({ timeout: 60_000 })
+  const network = await openLongChat(phone, desktop)
   network.breakWith('Hello harbour')
   await phone.say('Hello harbour')
   await page.waitForTimeout(3000)
@@ -248,12 +250,7 @@ test.describe('a plain desktop', () => {
     page,
   }) => {
     test.slow()
-    const id = await desktop.addHistory(900)
-    await slowDown(page)
-    await phone.wasPaired()
-    const { projectId } = (await desktop.thread(id)) ?? {}
-    await phone.open(`/project/${projectId}/session/${id}`)
-    await expect(page.getByText('Night 900.')).toBeVisible({ timeout: 60_000 })
+    await openLongChat(phone, desktop)
     await desktop.misbehave('thread.turn.start', { kind: 'unanswered' })
     await phone.say('Hello lamp')
     await expect(page.getByText(/^You said: “Hello lamp/)).toBeVisible({ timeout: 60_000 })
