@@ -197,12 +197,13 @@ test('the model that a Tarnbot is given at the computer has its name before all 
   phone,
   desktop,
 }) => {
-  const { page } = phone
   await phone.wasPaired()
+  // The phone keeps the models that it shows here.
+  await phone.open('/tarnbot-profile/tarnbot-ada/model')
+  await phone.sees('Claude Haiku 5')
+  await desktop.misbehave('provider.getCatalogSnapshot', { kind: 'late', ms: 120_000 })
   await phone.open('/tarnbot-profile/tarnbot-ada/edit')
   await phone.sees('Claude Opus 5.5')
-  await desktop.misbehave('provider.getCatalogSnapshot', { kind: 'late', ms: 120_000 })
-  await page.reload()
   await desktop.ask('orchestration.dispatchCommand', {
     type: 'thread.meta.update',
     commandId: randomUUID(),
