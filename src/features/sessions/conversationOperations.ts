@@ -50,7 +50,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       become(delivered(pending))
       await refreshConversation(core, id)
       // The computer has it, and its own turn with it is a moment away: until then the message must not vanish.
-      const forgetSoon = () => core.later(ARRIVAL_MS, () => (core.isListening ? become(null) : forgetSoon()))
+      const forgetSoon = () => core.later(ARRIVAL_MS, () => (core.hearsOf(id) ? become(null) : forgetSoon()))
       forgetSoon()
     },
 

@@ -70,3 +70,29 @@ test(`a message is seen once, from the moment it is written (seed ${seed})`, asy
   phone.close()
   await desktop.close()
 }, 60_000)
+
+test('a message that has arrived stays on screen while its chat is slow to come after a lost link', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const conversationId = (await desktop.threads())[0]?.id ?? ''
+  phone.workspace.value().watch(conversationId)
+  await clock.advance(1000)
+  const { outbox } = phone.outgoing
+  const seen = () => {
+    const { turns } = phone.workspace.turns(conversationId)
+    return turns.filter(({ items }) => items.some(item => item.type === 'user' && item.text === 'Is it lit?'))
+  }
+
+  await desktop.misbehave('orchestration.subscribeThread', { kind: 'late', ms: 30_000 })
+  await desktop.dropEveryLink()
+  await clock.advance(3000)
+  await outbox.submitMessage({ conversationId, text: 'Is it lit?', attachments: [] })
+  await clock.advance(10_000)
+  expect(outbox.messages.of(conversationId)).toEqual([])
+  expect(seen()).toHaveLength(1)
+  await desktop.behave()
+  await clock.advance(10_000)
+  expect(seen()).toHaveLength(1)
+  phone.close()
+  await desktop.close()
+})

@@ -60,9 +60,10 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
     this.conversations = new Conversations(id => this.keeping.read(id), loadOlder)
   }
 
-  /** Whether news from the computer can arrive. */
-  get isListening(): boolean {
-    return this.connection.value().connected && this.app.state() === 'active'
+  /** Whether news of the chat has come, or can come soon. One that is on screen is told anew after each lost link. */
+  hearsOf(id: string): boolean {
+    const isOpen = this.connection.value().connected && this.app.state() === 'active'
+    return isOpen && this.watches.get(id)?.isTold() !== false
   }
 
   command<Name extends CommandName>(name: Name, params: ParamsOf<Name>, id?: string): Promise<ReplyOf<Name>> {

@@ -23,7 +23,7 @@ const GONE: TextKey = 'This workspace item is no longer available'
 
 type BuildConversation = (thread: Thread, now: number) => Conversation
 
-type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached' | 'threads' | 'onShell'>
+type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached' | 'threads' | 'onShell' | 'told'>
 
 export class Watch {
   private frames: WatchFrame[] = []
@@ -144,6 +144,8 @@ export class Watch {
     this.sentState = null
     this.look()
   }
+
+  readonly isTold = () => this.live.told.has(this.threadId)
 
   onClose(listener: () => void): void {
     this.closeListeners.add(listener)
