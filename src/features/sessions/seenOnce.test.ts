@@ -90,9 +90,11 @@ test('a message that has arrived stays on screen while its chat is slow to come 
   await clock.advance(10_000)
   expect(outbox.messages.of(conversationId)).toEqual([])
   expect(seen()).toHaveLength(1)
-  await desktop.behave()
+  // Of a chat that is deleted meanwhile nothing more will be told.
+  const deletion = { type: 'thread.delete', commandId: randomUUID(), threadId: conversationId }
+  await desktop.ask('orchestration.dispatchCommand', deletion)
   await clock.advance(10_000)
-  expect(seen()).toHaveLength(1)
+  expect(seen()).toHaveLength(0)
   phone.close()
   await desktop.close()
 })

@@ -145,7 +145,7 @@ export class Watch {
     this.look()
   }
 
-  readonly isTold = () => this.live.told.has(this.threadId)
+  readonly isTold = () => this.isGone || this.live.told.has(this.threadId)
 
   onClose(listener: () => void): void {
     this.closeListeners.add(listener)
