@@ -1,5 +1,6 @@
 // What surrounds a conversation: consent, questions, a guest, a recap, and the way to and from other chats.
 import type { Page } from '@playwright/test'
+import { everywhere } from './everywhere'
 import { patience } from './patience'
 import { expect, test } from './phone'
 
@@ -179,3 +180,19 @@ test('a new chat starts in the project that was picked for it', async ({ phone, 
   const started = (await desktop.threads()).filter(({ title }) => title.includes('harvest'))
   expect(started.map(({ projectId }) => projectId)).toEqual(['project-logbook'])
 })
+
+everywhere(
+  'a new chat starts in the project that was asked for last, though another was just taken away',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/?projectId=project-lighthouse')
+    await phone.tap('Remove Lighthouse')
+    await phone.openDrawer()
+    await phone.tap('New chat in Logbook')
+    await phone.sees('What should we build in Logbook?')
+    await phone.say('How was the harvest?')
+    await desktop.untilReceived('thread.create')
+    const [begun] = await desktop.received('thread.create')
+    expect(begun?.payload).toMatchObject({ projectId: 'project-logbook' })
+  },
+)

@@ -28,7 +28,9 @@ export function Home() {
       onProjectPick(id => {
         const picked = id === NO_PROJECT_ID ? '' : id
         nextChats.move(standsIn, picked)
-        changeMeaning(draftKey, { projectId: picked, copy: undefined })
+        // Without words to go with, it would outlast the next address.
+        if (outgoing.drafts.hasWords(draftKey))
+          changeMeaning(draftKey, { projectId: picked, copy: undefined })
         // The picker still lies on top, and the router would change its address instead of this one. A copy of one
         // project is none of another.
         navigation.setParams({ projectId: picked || undefined, copy: undefined })
@@ -66,7 +68,9 @@ function useChosenPlace(): Pick<Meaning, 'projectId' | 'copy'> {
     const isNews = followed.current !== address
     followed.current = address
     if (!hasWords) return
-    if (projectId && (isNews || keptProject === undefined)) changeMeaning(draftKey, { projectId, copy })
+    // Also that it is none, or another window would add its own.
+    if (keptProject === undefined || (projectId && isNews))
+      changeMeaning(draftKey, { projectId: projectId ?? '', copy })
     else if ((keptProject || undefined) !== projectId || keptCopy !== copy)
       navigation.setParams({ projectId: keptProject || undefined, copy: keptCopy })
   }, [isFocused, hasWords, draftKey, address, projectId, copy, navigation, keptProject, keptCopy])
