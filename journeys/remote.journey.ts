@@ -150,11 +150,10 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
     expect(await seen()).not.toBe(before)
   }).toPass()
 
-  await desktop.refuse('computer.setControlEnabled', 'Not now.')
+  await desktop.misbehave('computer.setControlEnabled', { kind: 'held', ms: 60_000 })
   await phone.tap('Emergency stop')
-  await phone.sees('Agents may still control your computer.')
+  await phone.sees(/^Agents may still control your computer\./)
   await desktop.behave()
-  await phone.tap('Emergency stop')
   await phone.sees('Stopped')
   await desktop.untilQuiet(id)
 })

@@ -15,6 +15,7 @@ import { deliveryAfter, isUnsupported } from '../link/failures'
 import type { Thread } from '../live/records'
 import { isRunActive } from '../live/tasks'
 import { list } from '../shapes/shapes'
+import { roomErrorCode } from '../tarnbots/roomErrors'
 import { type DesktopRoom, desktopRoom, phoneRoom } from '../tarnbots/rooms'
 import { recallEmergencyStop } from './lastStop'
 
@@ -82,8 +83,7 @@ export function stopEverything(
       if (interrupted.has(turn)) return
       interrupted.add(turn)
       const command = { type: 'thread.turn.interrupt', threadId, requestedBy: 'user' } as const
-      const hadEnded = (failure: unknown) =>
-        deliveryAfter(failure) === 'refused' && !look().includes(threadId)
+      const hadEnded = (failure: unknown) => isRefused(failure) && !look().includes(threadId)
       // Whoever holds the stop looks what still works before it is pressed again.
       await unless(hadEnded, computer.dispatch(command, undefined, { once: true }))
     }
@@ -94,10 +94,11 @@ export function stopEverything(
       const isScreenNeeded = isLate && [...turns.values()].includes(false)
       const switchOff = () =>
         computer.set('computer.setControlEnabled', { threadId, enabled: false }, done, null)
+      // A refusal is an answer too: who still works is told by the lists.
       await Promise.all([
-        isScreenNeeded || unless(isUnsupported, switchOff()),
+        isScreenNeeded || unless(isRefused, switchOff()),
         stopRooms(computer, at),
-        stopRuns(computer, at),
+        unless(isRefused, stopRuns(computer, at)),
       ])
       isAnswered = true
     }
@@ -112,8 +113,10 @@ export function stopEverything(
     const hasAllBegun = () => heardAt - endedAt >= WAITED_MS
     const endUntil = async (isOver: () => boolean) => {
       for (; ; ids = look()) {
+        // In the name of a chat that is gone, the computer would leave its screen to agents.
+        const known = ids.find(id => live.threads.has(id))
         // None of the stops waits for another, and none is left out for another's failure.
-        const sent = await Promise.allSettled([stopTheRest(ids[0]), ...ids.map(interrupt)])
+        const sent = await Promise.allSettled([stopTheRest(known), ...ids.map(interrupt)])
         ids = look()
         for (const each of sent) if (each.status === 'rejected') throw each.reason
         if (isOver()) return
@@ -149,9 +152,13 @@ function nextNews({ live, phone }: Computer): Promise<void> {
   })
 }
 
-/** Otherwise the next Tarnbot would speak as soon as the one before it is stopped. `only`: no other room. */
+/**
+ * Otherwise the next Tarnbot would speak as soon as the one before it is stopped. `only`: no other room. Nothing but the
+ * list tells whether that one rests.
+ */
 export async function stopRooms(computer: Computer, pressedAt: number, only?: string): Promise<void> {
-  const rooms = await unless(isUnsupported, computer.ask('tarnbotRoom.list', {}, list(desktopRoom)))
+  const isAnswer = only === undefined ? isRefused : isUnsupported
+  const rooms = await unless(isAnswer, computer.ask('tarnbotRoom.list', {}, list(desktopRoom)))
   const isMeant = (room: DesktopRoom) =>
     (only === undefined || room.id === only) &&
     phoneRoom(room).working &&
@@ -161,13 +168,13 @@ export async function stopRooms(computer: Computer, pressedAt: number, only?: st
 
 /** A task that is about to begin, or waits for its Tarnbot, would set an agent to work after the stop. */
 async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
-  const known = await unless(isUnsupported, computer.live.tasks.read())
-  const runs =
-    known?.runs.filter(run => isRunActive(run) && !isAfter(pressedAt, run.createdAt, computer.phone)) ?? []
+  const { runs } = await computer.live.tasks.read()
+  const meant = runs.filter(run => isRunActive(run) && !isAfter(pressedAt, run.createdAt, computer.phone))
   // One that ended meanwhile is refused.
-  const isOver = (failure: unknown) => deliveryAfter(failure) === 'refused'
   await Promise.all(
-    runs.map(({ id: runId }) => unless(isOver, computer.set('automation.cancelRun', { runId }, done, null))),
+    meant.map(({ id: runId }) =>
+      unless(isRefused, computer.set('automation.cancelRun', { runId }, done, null)),
+    ),
   )
 }
 
@@ -175,7 +182,10 @@ async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
 export const cancelRoom = (computer: Computer, roomId: string) =>
   unless(isAtRest, computer.set('tarnbotRoom.cancel', { roomId }, done, null))
 
-const isAtRest = (failure: unknown) => /no_active_turn|room_not_found/.test(String(failure))
+const isAtRest = (failure: unknown) =>
+  ['no_active_turn', 'room_not_found'].includes(roomErrorCode(failure) ?? '')
+
+const isRefused = (failure: unknown) => deliveryAfter(failure) === 'refused'
 
 async function unless<Answer>(
   isFine: (failure: unknown) => boolean,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { afterStops, EVERYTHING, type Stops, stopKey, stopsOf } from '../adapter/stops'
-import { dropped } from '../link/failures'
+import { ComputerRefused, dropped } from '../link/failures'
 import type { Thread } from '../live/records'
 import { FEATURE_MODULES } from '../methods/featureModules'
 import { settle } from '../testing/manualClock'
@@ -230,6 +230,27 @@ test('a stop of everything is confirmed also where the chat on screen rests or i
     await timeToBegin()
     expect(stops.snapshot().size).toBe(0)
   }
+  const controlled = computer.link.requests.filter(({ tag }) => tag === 'computer.setControlEnabled')
+  expect(controlled.map(({ payload }) => payload)).toMatchObject([{ threadId: 'ada' }, { threadId: 'lamp' }])
+})
+
+test('a stop of everything ends with the work, also where the computer refuses whatever else it asks', async () => {
+  for (const tag of ['computer.setControlEnabled', 'tarnbotRoom.list', 'automation.list'])
+    computer.link.answer(tag, () => Promise.reject(new Error('Computer use is turned off.')))
+  void stopEverything(computer.adapter)
+  await timeToBegin()
+  expect(shown(EVERYTHING)).toBe('stopping')
+  works({})
+  await settle()
+  expect(shown(EVERYTHING)).toBeUndefined()
+})
+
+test('a group chat in which nobody speaks any more is stopped, whatever words the computer has for it', async () => {
+  const refusal = new ComputerRefused('Nothing is running in this group chat.', 'tarnbot.no_active_turn')
+  computer.link.answer('tarnbotRoom.cancel', () => Promise.reject(refusal))
+  void computer.adapter.request('tarnbot.room.cancel', { roomId: 'watch' })
+  await settle()
+  expect(stops.snapshot().size).toBe(0)
 })
 
 test('over a link that fell silent and goes on, a stop ends nothing that was begun since, and is confirmed', async () => {

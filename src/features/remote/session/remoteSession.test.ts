@@ -695,14 +695,12 @@ describe('an agent’s browser', () => {
   })
 
   test('what was not confirmed is named', async () => {
-    await desktop.refuse('computer.setControlEnabled', 'Not now.', {}, 1)
+    await desktop.misbehave('computer.setControlEnabled', { kind: 'held', ms: 60_000 }, 1)
     session.emergencyStop()
     await until(view => view.stop.state === 'unconfirmed')
     const { graveNotice, statusBadge } = session.snapshot()
-    expect([graveNotice, statusBadge.text]).toEqual([
-      'Agents may still control your computer.',
-      'Stop not confirmed',
-    ])
+    expect(graveNotice).toContain('Agents may still control your computer.')
+    expect(statusBadge.text).toBe('Stop not confirmed')
     session.emergencyStop()
     await until(view => view.stop.state === 'stopped')
   })
