@@ -73,3 +73,23 @@ test(`a change is made once, and its end is told as it is (seed ${seed})`, async
   }
   await desktop.close()
 }, 300_000)
+
+test.each([
+  ['pages.mutate', 'pages.mutate'],
+  ['automations.save', 'automation.create'],
+] as const)('where the computer stays away, "%s" is soon told to be unconfirmed', async (name, tag) => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const [, params] = everyWord('project-lighthouse', 'thread-welcome', []).find(([word]) => word === name)!
+  await desktop.misbehave(tag, { kind: 'unheard' }, 1)
+  const askedAt = clock.now()
+  const told = phone.now
+    .command(name, params as never)
+    .catch(failure => [deliveryAfter(failure), clock.now() - askedAt < 20_000])
+  await clock.advance(100)
+  await desktop.goAway()
+  await clock.advance(120_000)
+  expect(await told).toEqual(['unsure', true])
+  phone.close()
+  await desktop.close()
+})

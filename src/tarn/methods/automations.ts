@@ -291,8 +291,8 @@ export const automationsModule = {
       // The user may have made one like it a moment ago.
       const others =
         askedAt === undefined ? computer.live.tasks.snapshot().state.tasks.map(({ id }) => id) : []
-      const look = async (since: number) => {
-        const { tasks } = await computer.live.tasks.read()
+      const look = async (since: number, options: AskOptions) => {
+        const { tasks } = await computer.live.tasks.read(options)
         // The rest may have been changed at the computer since.
         const order = { projectId, name: wanted.name, prompt: wanted.prompt }
         const isMade = (task: AutomationTask) => timeOf(task.createdAt) > since && holds(task, order)

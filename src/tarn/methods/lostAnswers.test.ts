@@ -279,6 +279,7 @@ describe.each([
       '"name":"Two tides"',
     ],
     ['pages.mutate', { op: 'create', title: 'Log', content: 'Fair' }, pages, '"title":"Log"'],
+    ['pages.mutate', { op: 'create', title: 'Notes' }, pages, '"title":"Notes"'],
   ] as const)('"%s" makes another one beside its like, also at the second try', async (...row) => {
     const [word, params, [tag], trace] = row
     await phone.request(word, { ...params, schedule: task.schedule, content: 'Foul' })
@@ -374,6 +375,19 @@ describe.each([
     await phone.request(word, params)
     await allTold()
     expect(await ids()).toHaveLength(known.length + 1)
+  })
+
+  test('a copy of a chat is made, and once, where the link broke while the computer was at it', async () => {
+    const row = [...shell, undefined, '"title":"Renamed once"'] as const
+    const before = await count(...row)
+    // It hears the second try just after it has done the first.
+    for (const ms of [2500, 1900]) await desktop.misbehave(DISPATCH, { kind: 'held', ms }, 1)
+    const made = phone.request('session.fork', { conversationId: 'thread-nights' })
+    await setTimeout(200)
+    await desktop.dropEveryLink()
+    await made
+    await allTold()
+    expect(await count(...row)).toBe(before + 1)
   })
 
   test('a commit is named as made when the link breaks in the middle of it', async () => {

@@ -164,10 +164,12 @@ export const spaceModule = {
       return computer.set('pages.draftsMutate', question, drafts, look)
     },
 
-    'pages.mutate': (computer: Computer, { requestId, askedAt, ...change }: PageMutation) => {
+    async 'pages.mutate'(computer: Computer, { requestId, askedAt, ...change }: PageMutation) {
       const question = { ...mutation(change), requestId: requestId?.trim() || computer.phone.newId() }
-      const look = (since: number) => pageThat(computer, change, since)
-      return computer.make('pages.mutate', asked(question), pageRead, { look, askedAt })
+      const look = (since: number, options: AskOptions) => pageThat(computer, change, since, options)
+      const answer = await computer.make('pages.mutate', asked(question), pageRead, { look, askedAt })
+      if (change.op === 'create') made.add(answer.page.id)
+      return answer
     },
 
     /** A file of a library that isn't the user's own, as that of a hub. */
@@ -225,15 +227,23 @@ function mutation(change: PageMutation): object {
   return change.op === 'update' ? { ...change, title: change.title?.trim() } : change
 }
 
+/** The pages that the phone was told are made. Whoever asks for another one like them means none of these. */
+const made = new Set<string>()
+
 /** The page once it is as wished. A new one is known by its title, and by what stands in it. */
-async function pageThat(computer: Computer, change: PageMutation, since: number): Promise<PageRead | null> {
-  const { pages } = await computer.ask('pages.list', asked({ includeTrashed: true }), pageList)
+async function pageThat(
+  computer: Computer,
+  change: PageMutation,
+  since: number,
+  options: AskOptions,
+): Promise<PageRead | null> {
+  const { pages } = await computer.ask('pages.list', asked({ includeTrashed: true }), pageList, options)
   const isMeant = ({ id, createdAt }: SpacePage) =>
-    'pageId' in change ? id === change.pageId : timeOf(createdAt) > since
+    'pageId' in change ? id === change.pageId : timeOf(createdAt) > since && !made.has(id)
   const isAsWished = ({ title, pinned, trashedAt }: SpacePage) =>
     holds({ title, pinned }, mutation(change)) && (trashedAt !== null) === (change.op === 'trash')
   for (const { id: pageId } of pages.filter(each => isMeant(each) && isAsWished(each))) {
-    const read = await computer.ask('pages.read', asked({ pageId }), pageRead)
+    const read = await computer.ask('pages.read', asked({ pageId }), pageRead, options)
     if (holds({ content: read.content }, change)) return read
   }
   return null
