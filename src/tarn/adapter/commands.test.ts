@@ -518,6 +518,13 @@ test('a copy of a chat works where the chat works', async () => {
   ])
 })
 
+test('a copy of a chat that the computer refuses is told at once', async () => {
+  computer.link.answer('orchestration.dispatchCommand', () => Promise.reject(new Error('The disk is full.')))
+  for (const tag of ['orchestration.getThreadDetailSnapshot', 'server.getEnvironment'])
+    computer.link.answer(tag, () => ({}))
+  await expect(say('session.fork')).rejects.toThrow('The disk is full.')
+})
+
 describe('another choice for a chat', () => {
   const account = (provider: string, instanceId: string): ProviderStatus => ({
     provider,

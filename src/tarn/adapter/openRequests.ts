@@ -27,8 +27,8 @@ interface Making {
    * is not what the user asks for.
    */
   isNew?(computer: Computer, answer: never, wishes: never): boolean | Promise<boolean>
-  /** The computer names it. The word is told when it was asked for first, and looks whether it is there. */
-  isNamedThere?: true
+  /** The word is told when it was asked for first, and looks itself whether it is there. */
+  looksItself?: true
 }
 
 interface Named {
@@ -67,13 +67,14 @@ const MAKING: ReadonlyMap<string, Making> = new Map<string, Making>([
       },
     },
   ],
-  ['pages.mutate', { isNamedThere: true }],
+  ['pages.mutate', { looksItself: true }],
   ['pages.textCommentMutate', {}],
   ['projectHubs.create', { fields: ['name', 'instructions'], isNew: isProjectNamed }],
   ['projectHubs.writeDocument', {}],
   [
     'session.fork',
     {
+      looksItself: true,
       async isNew(computer, { sessionId }: { sessionId: string }) {
         const copy = (await shellOf(computer)).threads.find(({ id }) => id === sessionId)
         return copy !== undefined && timeOf(copy.latestUserMessageAt) <= timeOf(copy.createdAt)
@@ -123,14 +124,14 @@ export class OpenRequests {
     return answer
   }
 
-  private async make({ isNew, isNamedThere }: Making, wishes: string, params: object, ask: Ask) {
+  private async make({ isNew, looksItself }: Making, wishes: string, params: object, ask: Ask) {
     const earlier = this.open().get(wishes)
     const { clock } = this.computer.phone
     try {
       // Another window may be at it right now.
       const untoldMs = earlier ? earlier.at + TOLD_MS - clock.now() : 0
       if (untoldMs > 0) await pause(clock, untoldMs)
-      const again = earlier && isNamedThere ? { ...params, askedAt: earlier.at } : params
+      const again = earlier && looksItself ? { ...params, askedAt: earlier.at } : params
       const answer = await this.ask(wishes, earlier ?? this.next(), id => ask(again, id))
       const stands = async () => doneIf(await isNew!(this.computer, answer as never, params as never))
       const isOld = earlier && isNew && !(await lookTwice(clock, stands))

@@ -15,14 +15,22 @@ import { lookTwice, untilMade, untilSet, WAITING } from './untilKnown'
 /** Copies the chat, up to a message if one is named. */
 export async function forkSession(
   computer: Computer,
-  { conversationId: sourceThreadId, throughMessageId }: InConversation & { throughMessageId?: string },
+  {
+    conversationId: sourceThreadId,
+    throughMessageId,
+    askedAt,
+  }: InConversation & { throughMessageId?: string; askedAt?: number },
   commandId: string,
 ): Promise<{ sessionId: string; projectId: string }> {
   const threadId = commandId
-  // Where an earlier try has made it, it is refused.
+  const look = () => chatNow(computer, threadId)
+  let isAgain = askedAt !== undefined
+  // Where an earlier try has made it, or another window, it is refused.
   const orThere = async (failure: unknown) => {
-    const look = () => chatNow(computer, threadId)
-    if (deliveryAfter(failure) !== 'refused' || !(await lookTwice(computer.phone.clock, look))) throw failure
+    const isThere = () => (isAgain ? lookTwice(computer.phone.clock, look) : look())
+    if (deliveryAfter(failure) === 'refused' && (await isThere())) return
+    isAgain = true
+    throw failure
   }
   return untilMade(() =>
     withChatNow(computer, sourceThreadId, WAITING.leavesWithinMs, async (source, options) => {

@@ -377,17 +377,27 @@ describe.each([
     expect(await ids()).toHaveLength(known.length + 1)
   })
 
-  test('a copy of a chat is made, and once, where the link broke while the computer was at it', async () => {
-    const row = [...shell, undefined, '"title":"Renamed once"'] as const
-    const before = await count(...row)
+  test.each([
+    ['the link breaks', 1900],
+    ['the app begins anew', 1000],
+  ])('a copy of a chat is made, and once, where %s while the computer is at it', async (what, heldMs) => {
+    const copies = () => count(...shell, undefined, '"title":"Renamed once"')
+    const fork = () => phone.request('session.fork', { conversationId: 'thread-nights' })
+    const before = await copies()
     // It hears the second try just after it has done the first.
-    for (const ms of [2500, 1900]) await desktop.misbehave(DISPATCH, { kind: 'held', ms }, 1)
-    const made = phone.request('session.fork', { conversationId: 'thread-nights' })
+    for (const ms of [2500, heldMs]) await desktop.misbehave(DISPATCH, { kind: 'held', ms }, 1)
+    let made = fork()
     await setTimeout(200)
-    await desktop.dropEveryLink()
+    if (what === 'the link breaks') await desktop.dropEveryLink()
+    else {
+      made.catch(() => {})
+      phone.dispose()
+      phone = await pairedAdapter(desktop, { memory, clock })
+      made = fork()
+    }
     await made
     await allTold()
-    expect(await count(...row)).toBe(before + 1)
+    expect(await copies()).toBe(before + 1)
   })
 
   test('a commit is named as made when the link breaks in the middle of it', async () => {
