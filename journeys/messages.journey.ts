@@ -4,7 +4,7 @@ import type { Route } from '@playwright/test'
 import { everywhere } from './everywhere'
 import { patience } from './patience'
 import { expect, Phone, test } from './phone'
-import { enterTunnel } from './rights'
+import { access, choose, enterTunnel, sent } from './rights'
 
 const log = {
   name: 'fog log.txt',
@@ -350,6 +350,29 @@ everywhere(
     await desktop.untilReceived('thread.create')
     const [begun] = await desktop.received('thread.create')
     expect(begun?.payload).toMatchObject({ projectId: 'project-lighthouse' })
+  },
+)
+
+everywhere(
+  'words that were written under “Ask for approval” go on asking when those of a waiting chat come back to them',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/')
+    await phone.sees('Needs your approval')
+    await enterTunnel(phone, desktop)
+    await phone.say('Light it')
+    await phone.sees('Cancel this message')
+    await phone.tap('Back')
+    for (const word of ['Approve for me', 'Ask for approval']) await choose(phone, access, word)
+    await phone.write('Put it out')
+    await phone.openDrawer()
+    await phone.tap('Light it')
+    await choose(phone, access, 'Full access')
+    await phone.tap('Cancel this message')
+    await phone.sees('Choose project')
+    await desktop.behave()
+    await phone.send()
+    expect(await sent(desktop, access, 'Light it\n\nPut it out')).toBe('Ask for approval')
   },
 )
 

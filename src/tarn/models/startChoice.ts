@@ -1,6 +1,6 @@
 // What a new chat is to run with, and where. Its first message takes it along, with all that is chosen for the chat until
 // it has begun. Where it doesn't begin, the home has it again with the words.
-import { rightsOf, tarnRuntimeMode } from '../agentProviders'
+import { tarnRuntimeMode } from '../agentProviders'
 import { entries, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 
 export const startChoice = record({
@@ -50,11 +50,12 @@ export function meaningsOf({ start, createdAt }: { start?: Start; createdAt: num
   }
 }
 
-const rights = ({ runtimeMode }: StartChoice) => rightsOf(tarnRuntimeMode(runtimeMode))
+/** The least first. Where nothing was chosen it is what new chats start with, which is never more than full access. */
+const RIGHTS = ['approval-required', 'auto', undefined, 'full-access']
+const rights = ({ runtimeMode }: StartChoice) => RIGHTS.indexOf(runtimeMode && tarnRuntimeMode(runtimeMode))
 
 /** Where words come together they may do no more than each of them, whenever that was chosen. */
 export function joinedChoice(back: StartChoice, here: StartChoice): StartChoice {
-  if (!here.runtimeMode) return back
   const { runtimeMode } = rights(here) < rights(back) ? here : back
   return { ...back, runtimeMode, accessAt: Math.max(here.accessAt ?? 0, back.accessAt ?? 0) }
 }

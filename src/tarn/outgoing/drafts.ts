@@ -21,6 +21,8 @@ const FILES = '.files'
 /** How the words are meant, whom they name, and, by place, what the next new chat runs with and which accounts pay. */
 const MEANINGS = ['.meaning', '.names', '.next', '.accounts'] as const
 type MeaningKind = (typeof MEANINGS)[number]
+/** For the next new chat. */
+const NOTHING_CHOSEN = '{"":{}}'
 const DAY = '.day'
 const BESIDE = [FILES, ...MEANINGS, DAY]
 const HOME = 'home'
@@ -209,6 +211,7 @@ export class Drafts {
 
   /** Puts what comes back, or comes from another screen, before what is written since. */
   restoreToDraft(key: string, { text, attachments, meanings, appMention }: Written): void {
+    const hasWords = this.hasWords(key)
     const now = this.readDraft(key).trim()
     const earlier = this.returned.get(key)
     const cameBefore = earlier !== undefined && `${now}\n\n`.startsWith(`${earlier}\n\n`) ? earlier : ''
@@ -225,8 +228,14 @@ export class Drafts {
       namedApp({ label: appMention.label ?? appMention.name, mention: appMention }),
     ]
     const back: Written['meanings'] = { ...(called && { '.names': JSON.stringify(called) }), ...meanings }
-    for (const kind of MEANINGS)
-      this.writeMeaning(key, joinedMeanings(kind, this.readMeaning(key, kind), back[kind] ?? ''), kind)
+    for (const kind of MEANINGS) {
+      const returned = back[kind]
+      if (!returned) continue
+      let here = this.readMeaning(key, kind)
+      // Words for which nothing was chosen run as new chats start. What was chosen for none binds no others.
+      if (kind === '.next') here = hasWords ? here || NOTHING_CHOSEN : ''
+      this.writeMeaning(key, joinedMeanings(kind, here, returned), kind)
+    }
   }
 
   /** Saves every text now. */

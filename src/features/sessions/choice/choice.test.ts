@@ -60,6 +60,27 @@ test('words that come back do no more than was chosen last, and what was chosen 
   expect(chat()).toEqual({ accounts: new Map() })
 })
 
+test.each([
+  ['half a sentence', 'supervised', 'full-access', 'supervised'],
+  ['half a sentence', 'full-access', 'full-access', 'full-access'],
+  ['half a sentence', undefined, 'full-access', undefined],
+  ['half a sentence', undefined, 'supervised', 'supervised'],
+  ['', 'supervised', 'full-access', 'full-access'],
+])('beside “%s” under %s, words for %s come back to run with %s', async (written, here, back, expected) => {
+  const phone = new OutgoingPhone()
+  phone.online = false
+  const { drafts, outbox } = phone.outgoing
+  const key = draftKey(FINGERPRINT)
+  const chats = new NextChats(drafts, key)
+  const start = { projectId: null, choice: { runtimeMode: 'auto' } }
+  await outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'Light it', start })
+  if (here) chats.choose('', { runtimeMode: here }, phone.clock.now())
+  drafts.writeDraft(key, written)
+  outbox.choose('first', { runtimeMode: back })
+  outbox.cancelOutgoing('first')
+  expect(nextChatOf('', { next: chats.next(), accounts: '' }, {}).access).toBe(expected)
+})
+
 test('what new chats start with notes when it was chosen anew', () => {
   vi.setSystemTime(30)
   changeDefaults('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: named } }))
