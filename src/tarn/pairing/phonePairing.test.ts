@@ -451,3 +451,15 @@ test('a link from outside asks before it moves the phone, and is redeemed once h
   expect(events.filter(event => event.kind === 'not paired')).toHaveLength(3)
   expect(() => phone.redeemIncomingPairing('tarn://pair?token=CODE')).toThrow('sign-in code')
 })
+
+test('a link to the phone’s own computer that is used up is tried no more at later starts', async () => {
+  await (await startApp()).pair(code(STUDIO))
+  const before = asked.length
+  // Only a computer that knows the code says that it is used up.
+  for (const status of [503, 401, 401]) {
+    answers.set('/api/auth/bootstrap/bearer', { status })
+    await (await startApp()).redeemIncomingPairing(code(STUDIO, 'EARLIER'))
+  }
+  expect(asked).toHaveLength(before + 2)
+  expect(events.some(event => event.kind === 'not paired')).toBe(false)
+})

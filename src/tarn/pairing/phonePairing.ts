@@ -14,7 +14,7 @@ import { parsePairingLink } from './pairingLink'
 import { bindPairingScope, pairingScope } from './pairingScope'
 import { type BootSnapshot, belongsTo, newDesktop, type PairingStore } from './pairingStore'
 import type { Desktop, Identity, Pairing, Selection } from './records'
-import { type PairingGrant, redeemPairingLink } from './redeem'
+import { isUsedUp, type PairingGrant, redeemPairingLink } from './redeem'
 
 const NOT_RESTORED = 'Could not restore the connection to Tarn. Sign in again.'
 
@@ -234,6 +234,8 @@ export class PhonePairing {
       const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
       needs.log(`[mobile] pairing failed${known}`)
       if (tellsFailure) needs.tell({ kind: 'not paired', error: plainFailure(failure) })
+      // The link has done its work, and would come back at every start.
+      else if (isUsedUp(failure)) return 'paired'
       return 'failed'
     } finally {
       if (isWanted()) this.attempt = null

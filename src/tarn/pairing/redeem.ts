@@ -20,12 +20,14 @@ const PAIRING_FAILURES = {
   refused: 'The computer refused the sign-in. Show a new code and try again.',
 } as const
 
+export const isUsedUp = (failure: unknown) => failure instanceof TarnRpcError && failure.code === 'used'
+
 export async function redeemPairingLink(
   { http, clock }: Pick<LinkNetwork, 'http' | 'clock'>,
   { origin, credential }: PairingLink,
   phoneName: string,
 ): Promise<PairingGrant> {
-  const failure = (kind: keyof typeof PAIRING_FAILURES) => new TarnRpcError(PAIRING_FAILURES[kind])
+  const failure = (kind: keyof typeof PAIRING_FAILURES) => new TarnRpcError(PAIRING_FAILURES[kind], kind)
   const unreachable = () => failure('unreachable')
   const started = clock.now()
   const response = await http
