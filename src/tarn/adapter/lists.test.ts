@@ -146,6 +146,24 @@ test('without a word from the computer the lists say that it is out of reach', a
   await reading
 })
 
+test.each([
+  ['are told', () => computer.shows([shop])],
+  ['are late', () => computer.clock.advance(3000)],
+])('over a new connection no long chat is asked for until the lists %s', async (_, end) => {
+  let isHeld = false
+  computer.link.holdLongChats = async until => {
+    isHeld = true
+    await until.catch(() => {})
+    isHeld = false
+  }
+  computer.link.moves()
+  await settle()
+  expect(isHeld).toBe(true)
+  await end()
+  await settle()
+  expect(isHeld).toBe(false)
+})
+
 test("a project's chats come page by page, by title, age and agent", async () => {
   const title = (place: number) => (place % 2 ? "The keeper's lamp" : 'Paint it')
   const modelSelection = (place: number) => ({ provider: place < 4 ? 'claudeAgent' : 'codex', model: 'm' })

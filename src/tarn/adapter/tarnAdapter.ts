@@ -1,7 +1,7 @@
 // One paired computer as the phone works with it: its link, its live picture, and the vocabulary in which every
 // screen speaks to it. What the words do is in one file for each topic beside this one.
 
-import type { Stop } from '../clock'
+import { inTime, type Stop } from '../clock'
 import type { Remembered } from '../computerMemory'
 import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
@@ -18,10 +18,11 @@ import {
   type Look,
 } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
-import { CopyGone, ProjectGone } from '../link/failures'
+import { CopyGone, ProjectGone, unreachable } from '../link/failures'
 import { AT_ONCE_MS, type Reading, type Replacing, type Setting } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
+import { LISTS } from '../live/told'
 import { ModelCache } from '../models/modelCache'
 import { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
@@ -50,6 +51,12 @@ import { TakenBack } from './takenBack'
 import { unavailable } from './unavailable'
 import { lookTwice, untilMade, untilSet, WAITING } from './untilKnown'
 import { Watch } from './watch'
+
+/**
+ * So long the lists go before long chats over a new connection: what the user said may wait for them. By then it looks
+ * itself whether it has arrived, and holds the chats back until it knows.
+ */
+const LISTS_FIRST_MS = 3000
 
 export interface AdapterFacilities extends PhoneFacilities {
   openLink(credentials: LinkCredentials): DesktopLink
@@ -91,7 +98,10 @@ export class TarnAdapter implements Computer {
     link.onState(state => {
       if (state !== 'open') live.told.interrupt()
     })
-    link.onNewWay(() => live.told.serveOver(link.connection))
+    link.onNewWay(() => {
+      live.told.serveOver(link.connection)
+      link.holdLongChats(inTime(phone.clock, LISTS_FIRST_MS, live.told.until(LISTS), unreachable))
+    })
     link.onOldWay(() => void live.goOnOver(link.connection, () => hearAll(link)))
     this.models = new ModelCache(this.link, this.live, phone.clock)
     this.choices = new ModelChoices(this.live, this.models)

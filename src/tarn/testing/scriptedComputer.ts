@@ -45,7 +45,7 @@ class WholeLink extends ScriptedLink implements DesktopLink {
 
   hasCapability = () => true
   isSilent = false
-  holdLongChats = () => {}
+  holdLongChats: DesktopLink['holdLongChats'] = until => void until.catch(() => {})
 
   wake(kind?: WakeKind): void {
     this.wakes.push(kind)
