@@ -47,7 +47,7 @@ $$
 
 On a clear evening it looks like this:
 
-![The harbour at sunset](pictures/harbour.png)
+![The harbour at sunset](/home/demo/lighthouse/pictures/harbour.png)
 
 How the parts hang together:
 
