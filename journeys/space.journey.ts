@@ -24,6 +24,7 @@ test('a wish for a page is sent in the chat that made it, and the page has chang
   await phone.wasPaired()
   await phone.open('/space')
   await page.getByRole('button', { name: /^How the lamp is lit, / }).click()
+  await expect(page.getByText('half an hour')).toBeVisible()
   await page.getByLabel('Ask Tarn to edit').fill('Never use vinegar on the lens.')
   await page.getByRole('button', { name: 'Send edit request' }).click()
   // The chat that made it, with the page quoted; nothing is sent before the user does so.
