@@ -63,3 +63,15 @@ test('a chat of which the computer refuses to tell isn’t there when the lists 
   await clock.advance(2000)
   expect(await answer).toBeNull()
 })
+
+test('a refused look at a chat that is there says nothing of the message', async () => {
+  const saidAt = { latestUserMessageAt: timeText(1_700_000_000_000) }
+  const { answer, clock, link } = comesBack({ held: { messages: [earlier] }, listed: saidAt })
+  link.answer(DETAIL, () => {
+    throw new TarnRpcError('Not now.')
+  })
+  link.end('orchestration.subscribeThread')
+  const refused = expect(answer).rejects.toMatchObject({ delivery: 'unsure' })
+  await clock.advance(2000)
+  await refused
+})

@@ -58,7 +58,9 @@ export async function earlierAttempt(computer: Computer, threadId: string, messa
   if (held && (isWhole || isShown())) return attemptIn(live.newest(threadId) ?? held, isShown())
   if (listed && lastSaidAt(listed) < saidAt - CLOCKS_MS) return attemptIn(listed, false)
   // One that is held is on its way already. Of one that was just deleted nothing would ever come.
-  const chat = await (held && listed ? live.wholeThreadNow(threadId, ANSWER_MS) : chatNow(computer, threadId))
+  const chat = await (held && listed
+    ? live.wholeThreadNow(threadId, ANSWER_MS).catch(unlessGone(computer, threadId))
+    : chatNow(computer, threadId))
   return chat && attemptIn(chat, isIn(chat))
 }
 
@@ -66,15 +68,18 @@ export async function earlierAttempt(computer: Computer, threadId: string, messa
 export async function chatNow(computer: Computer, threadId: string) {
   await untilSettled(computer, threadId)
   const question = { threadId }
-  const { thread } = await computer
+  return computer
     .ask('orchestration.getThreadDetailSnapshot', question, reply, { timeoutMs: ANSWER_MS })
-    .catch(failure => {
-      if (deliveryAfter(failure) !== 'refused') throw failure
-      // Some computers tell nothing of what they don't have. Others just don't say what they have.
-      if (computer.live.isTold && !computer.live.threads.has(threadId)) return { thread: undefined }
-      throw new Unconfirmed()
-    })
-  return thread ?? null
+    .then(({ thread }) => thread ?? null)
+    .catch(unlessGone(computer, threadId))
+}
+
+/** No to the question how a chat stands is none to what was said in it. */
+const unlessGone = (computer: Computer, threadId: string) => (failure: unknown) => {
+  if (deliveryAfter(failure) !== 'refused') throw failure
+  // Some computers tell nothing of what they don't have. Others just don't say what they have.
+  if (computer.live.isTold && !computer.live.threads.has(threadId)) return null
+  throw new Unconfirmed()
 }
 
 /** In the lists, or in full. To ask anew would bring the answer behind both. */
