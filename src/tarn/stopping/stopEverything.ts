@@ -92,11 +92,15 @@ export function stopEverything(
       if (isAnswered) return
       // What began since a late stop was pressed was wanted, and may need the screen.
       const isScreenNeeded = isLate && [...turns.values()].includes(false)
-      const switchOff = () =>
-        computer.set('computer.setControlEnabled', { threadId, enabled: false }, done, null)
+      const switchOff = async (name: string): Promise<void> => {
+        const off = { threadId: name, enabled: false }
+        const isOff = await unless(isRefused, computer.set('computer.setControlEnabled', off, done, null))
+        // The chat may just have been deleted at the computer.
+        if (!isOff && name !== WHOLE_COMPUTER) await switchOff(WHOLE_COMPUTER)
+      }
       // A refusal is an answer too: who still works is told by the lists.
       await Promise.all([
-        isScreenNeeded || unless(isRefused, switchOff()),
+        isScreenNeeded || switchOff(threadId),
         stopRooms(computer, at),
         unless(isRefused, stopRuns(computer, at)),
       ])

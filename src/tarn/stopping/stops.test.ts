@@ -234,6 +234,18 @@ test('a stop of everything is confirmed also where the chat on screen rests or i
   expect(controlled.map(({ payload }) => payload)).toMatchObject([{ threadId: 'ada' }, { threadId: 'lamp' }])
 })
 
+test('a stop of everything keeps agents off the screen, also where its chat was deleted at the computer just before', async () => {
+  const offFor: string[] = []
+  computer.link.answer('computer.setControlEnabled', payload => {
+    const { threadId } = payload as { threadId: string }
+    if (threadId === 'lamp') throw new Error('There is no such chat.')
+    offFor.push(threadId)
+  })
+  void stopEverything(computer.adapter, { conversationId: 'lamp' })
+  await settle()
+  expect(offFor).toEqual(['desktop'])
+})
+
 test('a stop of everything ends with the work, also where the computer refuses whatever else it asks', async () => {
   for (const tag of ['computer.setControlEnabled', 'tarnbotRoom.list', 'automation.list'])
     computer.link.answer(tag, () => Promise.reject(new Error('Computer use is turned off.')))
