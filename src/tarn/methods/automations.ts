@@ -125,6 +125,9 @@ const orderOf = (task: AutomationTask | undefined) =>
 
 const orderIn = ({ tasks }: TaskSnapshot, taskId: string) => orderOf(tasks.find(({ id }) => id === taskId))
 
+/** The tasks that were there when another one like them was asked for first. Whoever asks again means none of these. */
+const others = new Set<string>()
+
 /** It runs by itself, and an agent may have written another order just now. Screens show at once what is read here. */
 async function expectTask(
   computer: Computer,
@@ -288,15 +291,14 @@ export const automationsModule = {
         mode: 'standalone',
         requestId: commandId,
       }
-      // The user may have made one like it a moment ago.
-      const others =
-        askedAt === undefined ? computer.live.tasks.snapshot().state.tasks.map(({ id }) => id) : []
+      // The rest may have been changed at the computer since.
+      const order = { projectId, name: wanted.name, prompt: wanted.prompt }
+      const alike = ({ tasks }: TaskSnapshot) => tasks.filter(task => holds(task, order))
+      if (askedAt === undefined)
+        for (const { id } of alike(computer.live.tasks.snapshot().state)) others.add(id)
       const look = async (since: number, options: AskOptions) => {
-        const { tasks } = await computer.live.tasks.read(options)
-        // The rest may have been changed at the computer since.
-        const order = { projectId, name: wanted.name, prompt: wanted.prompt }
-        const isMade = (task: AutomationTask) => timeOf(task.createdAt) > since && holds(task, order)
-        return tasks.find(task => isMade(task) && !others.includes(task.id)) ?? null
+        const isMade = ({ id, createdAt }: AutomationTask) => timeOf(createdAt) > since && !others.has(id)
+        return alike(await computer.live.tasks.read(options)).find(isMade) ?? null
       }
       return showTask(computer, () =>
         computer.make('automation.create', wanted, automationTask, { isWanted, askedAt, look }),

@@ -289,6 +289,19 @@ describe.each([
     expect(await count(tag, undefined, trace)).toBe(before + 1)
   })
 
+  test('a second task like the first one is made beside it, also at a second tap', async () => {
+    const alike = { ...task, name: 'Tides at noon' }
+    await phone.request('automations.save', alike)
+    await desktop.misbehave('automation.create', { kind: 'unheard' }, 3)
+    await desktop.misbehave('automation.list', { kind: 'unheard' }, 9)
+    const askedAt = Date.now()
+    await expect(phone.request('automations.save', alike)).rejects.toThrow(Unconfirmed)
+    await desktop.behave()
+    await phone.request('automations.save', { ...alike, askedAt })
+    await allTold()
+    expect(await count('automation.list', undefined, '"name":"Tides at noon"')).toBe(2)
+  })
+
   test.each(MADE.filter(([, , lost]) => lost === DISPATCH))(
     '"%s" %j is made once at the second try, also while the lists that tell of it are late',
     async (...row) => {
