@@ -183,6 +183,31 @@ describe('reaching the computer', () => {
     expect([heard.length, states]).toEqual([1, []])
   })
 
+  test.each([
+    ['is kept for a long chat that is half here', false],
+    ['is given up where the long chat had come', true],
+  ])('a silent connection %s, once all else has come another way', async (_, hadCome) => {
+    const { link } = await desktop.openLink()
+    const [CHAT, TASKS, long] = [
+      'orchestration.subscribeThread',
+      'automation.subscribe',
+      'a'.repeat(1_000_000),
+    ]
+    for (const tag of [SHELL, CHAT]) link.stream(tag, {}, () => {})
+    desktop.socket.report(CHAT, [long])
+    desktop.socket.drop()
+    await desktop.clock.advance(1000)
+    const slow = desktop.socket
+    slow.report(SHELL, ['all lists'])
+    if (hadCome) slow.report(CHAT, [long])
+    link.stream(TASKS, {}, () => {})
+    link.holdLongChats(new Promise(() => {}))
+    await desktop.clock.advance(30_000)
+    expect(desktop.socket).not.toBe(slow)
+    for (const tag of [SHELL, TASKS]) desktop.socket.report(tag, ['all of it'])
+    expect(slow.isClosed).toBe(hadCome)
+  })
+
   test('a long message that comes while no other way is found serves on, also for whoever asks at once for the rest', async () => {
     const { link } = await desktop.openLink()
     const heard: unknown[] = []

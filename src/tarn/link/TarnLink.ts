@@ -72,6 +72,7 @@ export class TarnLink implements DesktopLink {
       },
       forgotten: () => this.exchanges.break('behind'),
       expectsMuch: () => this.exchanges.expectsMuch,
+      asksLater: () => this.subscriptions.asksLater,
       ready: how => {
         this.connection = { since: network.clock.now() }
         this.subscriptions.resume(how === 'after a gap')

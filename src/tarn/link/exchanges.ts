@@ -94,6 +94,11 @@ export class Exchanges {
     return this.running.has(id)
   }
 
+  /** Whether the socket that fell silent has yet to say the first word of it. */
+  isComingBehind(id: string): boolean {
+    return this.behind.get(id)?.heard === false
+  }
+
   /** Frames that still come for it are ignored. */
   forget(id: string): boolean {
     return this.running.delete(id) || this.behind.delete(id)

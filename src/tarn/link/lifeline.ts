@@ -39,6 +39,8 @@ interface LifelineEvents {
   forgotten(): void
   /** Whether an answer is due that may be long. */
   expectsMuch(): boolean
+  /** Whether something that was left behind is still to be asked for anew: until then only the silent socket brings it. */
+  asksLater(): boolean
   /** A new socket serves; it `replaced` one without the state leaving "open", or follows a gap. */
   ready(how: 'replaced' | 'after a gap'): void
 }
@@ -160,7 +162,8 @@ export class Lifeline {
         this.stopWarmResume?.()
         this.events.received(text)
         // Its successor has brought all that was due.
-        if (this.silentSocket && !this.events.expectsMuch()) this.forgetSilentSocket()
+        if (this.silentSocket && !this.events.expectsMuch() && !this.events.asksLater())
+          this.forgetSilentSocket()
       },
       closed: () => {
         if (isSilentOne()) {

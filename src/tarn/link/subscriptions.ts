@@ -116,6 +116,14 @@ export class Subscriptions {
     }
   }
 
+  /** Whether a stream that was left behind is still to be asked for anew. One that rests is not. */
+  get asksLater(): boolean {
+    return [...this.followed].some(
+      ({ behindId, requestId, restarts }) =>
+        behindId && !requestId && restarts < STREAM_MAX_RETRIES && this.exchanges.isComingBehind(behindId),
+    )
+  }
+
   /** Follows on over the socket that had fallen silent. */
   takeBack(): void {
     this.pause()
