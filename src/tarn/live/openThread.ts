@@ -1,6 +1,6 @@
 // One thread in full, kept current by its own subscription for as long as somebody looks at it.
 import type { Clock, Stop } from '../clock'
-import { ask, follow, hearAll } from '../link/ask'
+import { type AskOptions, ask, follow, hearAll } from '../link/ask'
 import type { DesktopLink } from '../link/desktopLink'
 import { disposed } from '../link/failures'
 import { Waits } from '../link/waits'
@@ -161,15 +161,19 @@ export class OpenThread {
     this.stopRefetch?.()
     this.stopRefetch = this.clock.after(delay, () => {
       this.stopRefetch = null
-      this.readAnew(tryAgain).catch(() => tryAgain && this.refetch(REFETCH_AGAIN_MS, false))
+      // Beside its stream, a long one would come twice over a slow network.
+      const isWanted = () => !this.told.isComing(this.id)
+      if (!isWanted()) this.refetch(REFETCH_AGAIN_MS, tryAgain)
+      else
+        this.readAnew(tryAgain, { isWanted }).catch(() => tryAgain && this.refetch(REFETCH_AGAIN_MS, false))
     })
   }
 
-  private async readAnew(tryAgain = true): Promise<Thread | null> {
+  private async readAnew(tryAgain = true, options?: AskOptions): Promise<Thread | null> {
     const tellsRest = this.told.ask(this.id)
     const askedAt = this.clock.now()
     const heard = this.sequence
-    const detail = await this.fetch()
+    const detail = await this.fetch(options)
     this.noteTime(askedAt)
     if (!detail) return null
     this.fold(detail)
@@ -204,6 +208,7 @@ export class OpenThread {
       }
     }
     this.applyBatch(batch)
+    this.told.begin(this.id)
     if (batch.needsRefetch) {
       this.told.miss(this.id)
       if (batch.isPressing) this.refetch()
@@ -259,9 +264,15 @@ export class OpenThread {
     if (this.thread) this.onNews(this.thread)
   }
 
-  private async fetch(): Promise<ThreadDetail | null> {
+  private async fetch(options?: AskOptions): Promise<ThreadDetail | null> {
     const question = { threadId: this.id }
-    const reply = await ask(this.link, 'orchestration.getThreadDetailSnapshot', question, threadReply)
+    const reply = await ask(
+      this.link,
+      'orchestration.getThreadDetailSnapshot',
+      question,
+      threadReply,
+      options,
+    )
     const { thread, snapshotSequence = 0 } = reply
     return thread ? { thread, snapshotSequence } : null
   }

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { dropped } from '../link/failures'
 import { ManualClock } from '../testing/manualClock'
 import { messageSent, sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
 import { ScriptedLink } from '../testing/scriptedLink'
@@ -344,6 +345,32 @@ describe('a long thread over a slow network', () => {
     await clock.advance(250)
     expect(link.asked(READ)).toBe(1)
   })
+
+  const first = { since: 0 }
+  test.each<[string, () => void, number]>([
+    ['tells it whole', () => pushSnapshot(detail()), 0],
+    ['ends', () => link.end(STREAM), 1],
+    ['tells only what is new', () => push(messageSent({})), 1],
+    ['goes on over the old one, which was only silent', () => current.serveOver(first), 1],
+  ])(
+    'whose read is lost with its connection is read anew only once its stream %s',
+    async (_, happens, reads) => {
+      current.serveOver(first)
+      threads.watch('thread', told)
+      pushSnapshot(detail())
+      link.answer(READ, () => {
+        current.serveOver({ since: clock.now() })
+        link.answer(READ, () => snapshotOf(detail()))
+        throw dropped()
+      })
+      push({ type: 'thread.renamed' })
+      await clock.advance(SLOW_MS)
+      expect(link.asked(READ)).toBe(1)
+      happens()
+      await clock.advance(SLOW_MS)
+      expect(link.asked(READ)).toBe(1 + reads)
+    },
+  )
 
   test('is not read anew for what a new snapshot tells', async () => {
     threads.watch('thread', told)

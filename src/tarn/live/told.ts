@@ -42,6 +42,11 @@ export class Told {
     return this.telling(subject)?.lacks === true
   }
 
+  /** Only an earlier connection told it: over this one its stream has yet to begin. */
+  isComing(subject: string): boolean {
+    return this.tellings.get(subject)?.connections.has(this.connection) === false
+  }
+
   private telling(subject: string): Telling | undefined {
     const telling = this.tellings.get(subject)
     return telling?.interruptions === this.interruptions ? telling : undefined
@@ -110,6 +115,14 @@ export class Told {
   miss(subject: string): void {
     const telling = this.tellings.get(subject)
     if (telling) this.tellings.set(subject, { ...telling, lacks: true })
+  }
+
+  /** Its stream over this connection has begun, perhaps with no more than what changed. */
+  begin(subject: string): void {
+    const telling = this.tellings.get(subject)
+    if (!telling || telling.connections.has(this.connection)) return
+    const connections = new Set(telling.connections).add(this.connection)
+    this.tellings.set(subject, { ...telling, connections })
   }
 
   /** Call it before asking what it lacks, and what it gives once the answer is there. */

@@ -1,5 +1,6 @@
 // A link for tests, with the test in the part of the computer: it sees every call and says what comes back.
-import type { ActionEnd } from '../link/desktopLink'
+import type { ActionEnd, RequestOptions } from '../link/desktopLink'
+import { unreachable } from '../link/failures'
 import type { LiveLink } from '../live/openThread'
 
 type Answer = (payload: unknown) => unknown
@@ -23,7 +24,8 @@ export class ScriptedLink implements LiveLink {
     this.answers.set(tag, answer)
   }
 
-  async request(tag: string, payload?: unknown): Promise<unknown> {
+  async request(tag: string, payload?: unknown, _?: number, options?: RequestOptions): Promise<unknown> {
+    if (options?.isWanted?.() === false) throw unreachable()
     this.requests.push({ tag, payload })
     const answer = this.answers.get(tag)
     if (!answer) throw new Error(`The test has no answer to ${tag}`)
