@@ -233,7 +233,7 @@ export class Outbox {
         continue
       }
       held.add(conversationId)
-      if (!online || isLeaving || this.pauses.isWaiting(id)) continue
+      if (!online || isLeaving || this.delivering.has(id) || this.pauses.isWaiting(id)) continue
       const { own } = this.phone.windows
       const sending = this.messages.replace(message, {
         state: leaving(message.attachments),
@@ -267,9 +267,13 @@ export class Outbox {
       if (owner !== currentPairingScope()) throw dropped()
       const held = sending
       const mayLeave = async () => {
-        await this.kept()
-        const [next] = this.messages.of(conversationId)
-        if (!next || next !== this.messages.current(held)) throw new NotItsTurn()
+        // What was chosen meanwhile hides whether another window was quicker: it is claimed anew.
+        for (let claimed: OutgoingMessage | null = held; claimed; ) {
+          await this.kept()
+          const [next] = this.messages.of(conversationId)
+          if (!next || next !== this.messages.current(claimed)) throw new NotItsTurn()
+          claimed = next === claimed ? null : this.messages.replace(next, {})
+        }
       }
       await courier.send(sending, mayLeave)
       // Another window may have taken it over meanwhile.
@@ -407,6 +411,8 @@ export class Outbox {
     const isThere = await courier
       .hasReached(message)
       .catch(failure => (deliveryAfter(failure) === 'refused' ? false : null))
+    // Its words may be in a draft that is being written here.
+    if (isThere) await this.kept()
     if (isThere === null || !this.recalled.remove(message)) return
     this.pauses.forget(id)
     if (isThere) {

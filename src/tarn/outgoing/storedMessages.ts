@@ -126,9 +126,12 @@ export class StoredMessages<Message extends StoredMessage> {
   choose(id: string, change: StartChoice, now: number): void {
     const message = this.find(id)
     if (!message?.start) return
-    const { start } = message
-    const next = { ...message, start: { ...start, choice: rechosen(start.choice, change, now) } }
-    this.change(this.list.map(each => (each === message ? next : each)))
+    const start = { ...message.start, choice: rechosen(message.start.choice, change, now) }
+    const key = this.head + id
+    // How far the message has come is only known where it leaves.
+    this.store.set(key, JSON.stringify({ ...parsed(this.store.get(key)), start }))
+    this.list = this.list.map(each => (each === message ? { ...message, start } : each))
+    this.listeners.tell()
   }
 
   removeAll(which: (message: Message) => boolean): void {

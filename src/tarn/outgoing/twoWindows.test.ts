@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ChatGone, TarnRpcError, unreachable } from '../link/failures'
+import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
 import { settle } from '../testing/manualClock'
 import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from '../testing/outgoingPhone'
+import type { Attachment } from './attachments'
 import { answersField, quoteField } from './besideDrafts'
 import { DRAFT_SAVE_MS, draftKey, fieldKey } from './drafts'
 import { OTHER_WINDOW_MS } from './otherWindows'
@@ -514,4 +515,81 @@ test('what is chosen for a new chat in another window while its message arrives 
     ['begin', 'begin?'],
     ['supervised'],
   ])
+})
+
+const begin = ({ outgoing }: OutgoingPhone, attachments: readonly Attachment[] = []) => {
+  const start = { projectId: null, choice: {} }
+  void outgoing.outbox.submitMessage({
+    id: 'first',
+    conversationId: 'new',
+    text: 'begin',
+    start,
+    attachments,
+  })
+}
+const choose = ({ outgoing }: OutgoingPhone) => outgoing.outbox.choose('first', { runtimeMode: 'supervised' })
+const slowDisk = () => {
+  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+}
+
+test.each([
+  ['again and again where it is taken over too late', true],
+  ['in one that sends nothing', false],
+])(
+  'what a closed window leaves behind leaves once, also when something is chosen for it %s',
+  async (_, isLate) => {
+    const writer = new OutgoingPhone(browser)
+    for (const phone of [writer, one, other]) {
+      phone.online = false
+      phone.answer = () => new Promise(() => {})
+    }
+    begin(writer)
+    await settle()
+    browser.close(writer.window)
+    await settle()
+    slowDisk()
+    if (isLate) void one.goOnline(true)
+    else choose(one)
+    void other.goOnline(true)
+    for (let times = 0; times < 3; times++) {
+      if (isLate) choose(other)
+      await one.clock.advance(200)
+    }
+    await one.clock.advance(3000)
+    expect([...one.sent, ...other.sent]).toEqual(['begin'])
+  },
+)
+
+test('what was leaving while another window chose for it is looked for before it goes again', async () => {
+  let uploaded = () => {}
+  one.upload = () => new Promise<void>(resolve => (uploaded = resolve))
+  one.answer = () => new Promise(() => {})
+  one.kept.set('log', 'here')
+  begin(one, [file('log', { outboxFile: 'log' })])
+  await settle()
+  slowDisk()
+  uploaded()
+  await one.clock.advance(150)
+  choose(other)
+  await one.clock.advance(1000)
+  browser.close(one.window)
+  await one.clock.advance(1000)
+  expect([one.sent, other.sent]).toEqual([['begin'], ['begin?']])
+})
+
+test('words that had arrived leave the draft to which they came back, also where it is being written', async () => {
+  one.answer = () => Promise.reject(dropped())
+  one.hasReached = async () => true
+  await say(one, 'hello')
+  await one.goOnline(false)
+  slowDisk()
+  const [{ id = '' } = {}] = other.outgoing.outbox.messages.own()
+  other.outgoing.outbox.cancelOutgoing(id)
+  await one.clock.advance(190)
+  one.outgoing.drafts.writeDraft(key, 'more')
+  one.outgoing.drafts.flushDrafts()
+  await one.clock.advance(20)
+  await one.goOnline(true)
+  await one.clock.advance(3000)
+  expect([draftIn(one), draftIn(other)]).toEqual(['more', 'more'])
 })

@@ -182,7 +182,7 @@ async function storm(seed: number): Promise<string[]> {
       }
     },
     async function messageIsTakenBack() {
-      const { outbox } = windows[below(2)]!.outgoing
+      const { outbox } = windows[await handIn()]!.outgoing
       const offered = outbox.messages.own().filter(({ state, again }) => state !== 'sending' || again)
       if (offered.length === 0) return
       outbox.cancelOutgoing(oneOf(offered).id)
