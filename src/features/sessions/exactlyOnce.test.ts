@@ -161,11 +161,13 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       const chat = somewhere()
       const access = below(ACCESS.length)
       const runtimeMode = runtimeModeOf(ACCESS[access])
+      // Less that it dies writing down is not chosen.
+      const least = phone.run.writesLeft > 0 ? 0 : (allowed.get(chat)?.at(-1)?.access ?? 2)
       phone.workspace
         .value()
         .configureSession(chat, { runtimeMode })
         .catch(() => {})
-      if (!phone.run.isOver) allow(chat, access)
+      if (!phone.run.isOver) allow(chat, Math.max(access, least))
     },
     async function setAccessThere() {
       const chat = somewhere()
@@ -245,7 +247,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     expect(access, `${message.text} in ${threadId}`).toBeLessThanOrEqual(most)
     // It came before the phone was told of the last choice, and its chat runs with what it brought.
     const isOlder = (said.findLast(each => each.at <= at)?.access ?? access) < access
-    if (plain && isOlder)
+    if (isOlder)
       allowed.set(
         threadId,
         [...said, { at, access }].sort((one, other) => one.at - other.at),
