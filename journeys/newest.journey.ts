@@ -151,6 +151,7 @@ test('an app that was connected from a chat can be mentioned there at once, and 
   await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Disconnect' }).click()
   await expect(page.getByRole('button', { name: 'Connect', exact: true })).toBeVisible()
   await page.goBack()
+  await expect(connect).toBeVisible()
   await page.goBack()
   await phone.write('Ask @Gma')
   await phone.sees('Browse apps & skills')
