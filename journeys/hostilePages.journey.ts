@@ -5,13 +5,16 @@ import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { type BrowserContext, chromium, devices } from '@playwright/test'
+import { type BrowserContext, chromium, devices, type FrameLocator } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { pageAround } from '@tarn/shared/pagesOfOthers'
 import { LEAKS_ALONE, startListener } from './hostilePage'
 import { patience } from './patience'
 import { expect, Phone, test, web } from './phone'
 import { wholeBrowser } from './wholeBrowser'
+
+// One without windows puts its errors in the place of a page in another order than those that people have.
+test.use({ launchOptions: wholeBrowser })
 
 const newFolder = () => mkdtempSync(path.join(tmpdir(), 'tarn-'))
 
@@ -176,10 +179,8 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await app.getByRole('button').click()
     await expect(app.locator('p')).toHaveText('#/dusk')
     // Safari tells of a load then, and keeps a page that would leave.
-    const frame = page.frameLocator('iframe').locator('iframe')
-    const shown = await frame.getAttribute('srcdoc')
-    await frame.evaluate(wouldLeaveInSafari)
-    expect(await frame.getAttribute('srcdoc')).toBe(shown)
+    await page.frameLocator('iframe').locator('iframe').evaluate(wouldLeaveInSafari)
+    await expect(app.locator('p')).toHaveText('#/dusk')
   }
   expect(asked).toEqual(['Ships by dusk?', 'Saved', 'Ships by dusk?'])
   await desktop.close()
@@ -214,16 +215,33 @@ test('in the page that phones put around a text, its scripts lead to its own pla
   await expect(app.getByRole('button')).toBeVisible()
 })
 
-test('a text is there again also after a second tap that would have led away', async ({ page }) => {
-  await page.setContent(
-    pageAround(`<button onclick="location.href = 'https://else.test'">Harbour</button>`, 'Ships'),
-  )
-  for (const returns of [/[^ ] $/, /[^ ] {2}$/]) {
-    await page.frameLocator('iframe').getByRole('button').click()
-    await expect(page.locator('iframe')).toHaveAttribute('srcdoc', returns)
+test('a page is there again after each tap that would have led away, in the app and on phones', async ({
+  page,
+  phone,
+  desktop,
+}) => {
+  const leaving = `<button onclick="location.href = 'https://else.test'"></button>
+    <script>document.querySelector('button').textContent = Math.random()</script>`
+  const returnsTo = async (app: FrameLocator) => {
+    const button = app.getByRole('button')
+    // An error that comes late would take the place of what the next tap needs.
+    for (let tap = 0; tap < 4; tap++) {
+      const before = await button.innerText()
+      await button.click()
+      await expect(button).not.toHaveText(before)
+    }
+    const shown = await button.innerText()
+    await page.waitForTimeout(300)
+    await expect(button).toHaveText(shown)
   }
+  await page.setContent(pageAround(leaving, 'Ships'))
+  await returnsTo(page.frameLocator('iframe'))
+  const shown = await page.frameLocator('iframe').getByRole('button').innerText()
   await page.locator('iframe').evaluate(wouldLeaveInSafari)
-  await expect(page.locator('iframe')).toHaveAttribute('srcdoc', /[^ ] {2}$/)
+  await expect(page.frameLocator('iframe').getByRole('button')).toHaveText(shown)
+  await phone.wasPaired()
+  await phone.open(await newApp(desktop, leaving))
+  await returnsTo(page.frameLocator('iframe').frameLocator('iframe'))
 })
 
 test('a page that grabs the focus gets nothing of what is typed into the app', async ({ phone, desktop }) => {

@@ -280,8 +280,10 @@ export function pageAround(html: string, title: string): string {
 }
 
 /**
- * A text that tried to leave is there again, unless it leaves by itself, without a tap. Loads don't tell: Safari has one
- * also for another place in the same page. There the text never went, and would lose all that was entered.
+ * A text that tried to leave is there again, unless it leaves by itself, without a tap. Browsers put their error in its
+ * place, some before they tell of it and some long after: so it comes in a frame of its own, which no error is on its
+ * way to. Loads don't tell: Safari has one also for another place in the same page. There the text never went, and would
+ * lose all that was entered.
  */
 const comeBack = `(frame => {
   let returnedAt = -Infinity
@@ -289,6 +291,8 @@ const comeBack = `(frame => {
     if (navigator.vendor.startsWith('Apple')) return
     if (performance.now() - returnedAt < 2000 && !navigator.userActivation?.isActive) return
     returnedAt = performance.now()
-    frame.srcdoc += ' '
+    const left = frame
+    frame = left.cloneNode()
+    left.replaceWith(frame)
   })
 })`
