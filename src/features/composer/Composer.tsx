@@ -23,7 +23,6 @@ import type { MentionCandidate } from './mentions/mentions'
 import { QuickPhotos, useQuickPhotos } from './photos/QuickPhotos'
 import { clearQuote, useComposerInbox } from './seams/composerInbox'
 import { placeholderForTab } from './seams/placeholder'
-import type { SlashCommand } from './slash/slashCommands'
 import { AttachmentStrip } from './surface/AttachmentStrip'
 import { ChipsRow, type ContextChip } from './surface/ChipsRow'
 import { Field } from './surface/Field'
@@ -57,8 +56,6 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
   /** The screen around it is the focused one. */
   active?: boolean
   contextChips?: readonly ContextChip[]
-  /** The built-in ones unless given; an empty list for a chat that knows none. */
-  slashCommands?: readonly SlashCommand[]
   /** What the plus sheet shows and changes of the chat. */
   options?: PlusSheetOptions
   onOpenApps?: () => void
@@ -121,6 +118,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onSlashCommand,
     onMention,
     mentionCandidates = NO_CANDIDATES,
+    slashCommands,
     startsIn,
     aboutChat,
     appTarget,
@@ -137,6 +135,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onSlashCommand,
     onMention,
     mentionCandidates,
+    slashCommands,
     startsIn,
     aboutChat,
     inboxKey,
@@ -169,7 +168,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         composition={composition}
         blocked={blocked}
         mentionCandidates={mentionCandidates}
-        slashCommands={props.slashCommands}
+        slashCommands={slashCommands}
         onBrowseApps={props.onOpenApps ?? options?.onApps}
       />
       <ChipsRow composition={composition} contextChips={contextChips} />

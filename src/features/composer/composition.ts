@@ -10,6 +10,7 @@ import {
   takeApp,
 } from '@/features/apps/appChatSelection'
 import { isMentioned, mentioned } from '@/i18n/names'
+import { hasMouse } from '@/platform/mouse'
 import { type AppMention, type ChatApp, isSameApp, namedApp } from '@/tarn/appChatReference'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
@@ -30,6 +31,7 @@ import {
   type MentionCategory,
   withMention,
 } from './mentions/mentions'
+import type { SlashCommand } from './slash/slashCommands'
 
 type HandOver = (text: string, attachments: readonly Attachment[], ...appMention: [AppMention?]) => unknown
 
@@ -65,6 +67,8 @@ export interface ComposerHost {
   mentionCandidates?: readonly MentionCandidate[]
   /** Where a new chat will work: one draft serves all projects, and a message starts where send was pressed. */
   startsIn?: string
+  /** All that the list of commands offers: the built-in ones unless given, and none for a chat that knows none. */
+  slashCommands?: readonly SlashCommand[]
   /** Called with a press: how what is told of it later is titled. */
   aboutChat?: () => Titled
   /** The conversation's id, under which other screens reach its composer. */
@@ -106,7 +110,7 @@ export interface CompositionState {
   /** Where the mention or the command stands whose list the user closed. */
   readonly closedMention: number | null
   readonly closedSlash: number | null
-  /** Replaced with every wish for the keyboard to come or to go. */
+  /** Replaced with every wish for the keyboard to come or to go; null when it may stay as it is. */
   readonly keyboard: { readonly wanted: boolean } | null
 }
 
@@ -136,6 +140,8 @@ export class Composition {
   /** The app whose name the text begins with. It is stored with the draft. */
   private app: ChatApp | null = null
   private readonly listeners = new Listeners()
+  /** What the field held when a command was pressed that still runs. */
+  commanding: string | null = null
   /** Files that are still being picked or prepared. False when one that was shown can't come. */
   readonly attaching = new Set<Promise<boolean>>()
 
@@ -191,7 +197,7 @@ export class Composition {
   clear(sent: string, writesOn: boolean): void {
     this.outgoing.drafts.sendDraft(this.draftKey, sent)
     this.keepApp(null)
-    const keyboard = writesOn ? this.state.keyboard : { wanted: false }
+    const keyboard = writesOn ? this.state.keyboard : afterSaying()
     this.change({ chips: [], mentionsForced: false, closedSlash: null, keyboard })
   }
 
@@ -334,6 +340,9 @@ export class Composition {
     return this.named.filter(chip => !isGone(chip))
   }
 }
+
+/** What was said shows first, and a phone's keyboard would cover it. Beside a mouse one types on. */
+export const afterSaying = () => (hasMouse() ? null : { wanted: false })
 
 /** Two drafts that became one may name the same. */
 function eachOnce(chips: readonly MentionChip[]): readonly MentionChip[] {

@@ -15,7 +15,7 @@ import { quoted } from '@/tarn/words/quotes'
 import { type Titled, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { fromHere, type GoOn } from '@/ui/navigation/fromHere'
-import type { ComposerHost, Composition, MentionChip } from './composition'
+import { afterSaying, type ComposerHost, type Composition, type MentionChip } from './composition'
 import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
 import { typedCommand } from './slash/slashCommands'
 
@@ -98,6 +98,9 @@ export async function runCommand(
   titled?: Titled,
 ): Promise<boolean> {
   const { text } = composition
+  // Pressed again before the computer has answered, it is the same wish.
+  if (composition.commanding === text) return true
+  composition.commanding = text
   try {
     if (!(await composition.host.onSlashCommand?.(name, goOn))) return false
     haptics.send()
@@ -106,9 +109,11 @@ export async function runCommand(
     if (composition.text !== text) return true
     composition.write('')
     composition.outgoing.drafts.flushDrafts()
-    composition.change({ keyboard: { wanted: false } })
+    composition.change({ keyboard: afterSaying() })
   } catch (failure) {
     tell(t('Couldn’t send'), plainFailure(failure), titled)
+  } finally {
+    composition.commanding = null
   }
   return true
 }

@@ -4,6 +4,7 @@ import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { useSelectedApp } from '@/features/apps/appChatSelection'
 import { isDisconnected, rememberedApps } from '@/features/apps/rememberedApps'
 import { useOfPairing } from '@/features/connection/perPairing'
+import { isFocusFree } from '@/platform/freeFocus'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { findFilesAgain, recover, uploadAhead } from './attaching/attach'
 import type { ComposerHost, Composition } from './composition'
@@ -54,13 +55,17 @@ export function useCompositionWork(work: CompositionWork) {
       if (keyboard?.wanted) take()
       // A message that is sent shows first: taking the focus away costs a slow phone half a frame. Only this field
       // loses it: a message that waited for its files leaves while the user writes in another chat.
-      else stopLeaving = afterPaint(leave)
+      else if (keyboard) stopLeaving = afterPaint(leave)
     })
     return () => {
       stopLeaving()
       stopListening()
     }
   }, [composition, take, leave])
+  // A chat that was just begun is typed on in.
+  useEffect(() => {
+    if (active && composition.now().keyboard?.wanted && isFocusFree()) take()
+  }, [active, composition, take])
   // After the keyboard is listened for: this composer may be drawn anew for the app, and wishes for it.
   const chosen = useSelectedApp(active ? host.appTarget : undefined)
   useEffect(() => {

@@ -1,6 +1,7 @@
 // How chats are opened. From chat to chat the showing screen changes in place, so that the stack stays shallow.
 import { type Href, router } from 'expo-router'
 import { unwind } from '@/ui/forms/mayDiscard'
+import { createListeners } from '@/ui/listeners'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 
 const CHAT_ROUTE = '/project/[projectId]/session/[sessionId]'
@@ -85,6 +86,9 @@ export function openConversation(to: RouteReference, currentPath: string): void 
   swapped = next
   router.setParams({ ...ONE_SHOT, title: undefined, ...next })
 }
+
+/** "New" was pressed where a new chat is open already. */
+export const newChatAgain = createListeners()
 
 /** The chat home, reached by unwinding the stack. */
 export function openNewChat(params: RouteParams = {}): void {

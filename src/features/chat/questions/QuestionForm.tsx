@@ -4,6 +4,8 @@ import { useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
+import { actsOnEnter } from '@/platform/enterKey'
+import { isFocusFree } from '@/platform/freeFocus'
 import { useOwnFocus } from '@/platform/ownFocus'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
 import { Readable, type Scroller } from '@/ui/consent/Readable'
@@ -83,6 +85,8 @@ export function QuestionForm(props: QuestionFormProps) {
     if (isLast) void until(answer(buildReply(questions, given)), { step: place, answers: given })
     else stepTo(place + 1, given)
   }
+  const canSend = !isLocked && isAnswered(answers, question)
+  const send = () => canSend && goOn('send', answers)
   const heading = (
     <PromptHeading
       icon="circleQuestion"
@@ -128,6 +132,7 @@ export function QuestionForm(props: QuestionFormProps) {
         answers={answers}
         disabled={sent}
         onChange={given => change({ answers: given })}
+        onEnter={send}
       />
     </Readable>
   )
@@ -153,8 +158,8 @@ export function QuestionForm(props: QuestionFormProps) {
           look="strong"
           label={isLast ? t('Send') : t('Continue')}
           busy={sent && pressed === 'send'}
-          disabled={isLocked || !isAnswered(answers, question)}
-          onPress={() => goOn('send', answers)}
+          disabled={!canSend}
+          onPress={send}
         />
       </View>
     </>
@@ -226,19 +231,24 @@ interface ChoicesProps {
   answers: Answers
   disabled: boolean
   onChange: (answers: Answers) => void
+  /** In the field for one's own words. */
+  onEnter: () => void
 }
 
-function Choices({ question, answers, disabled, onChange }: ChoicesProps) {
+function Choices({ question, answers, disabled, onChange, onEnter }: ChoicesProps) {
   const t = useT()
   const styles = useStyles()
   const { id, prompt, multiSelect, allowCustom } = question
   const options = offeredOptions(question, t('Other'))
   const customId = customIdOf(question)
+  const [writesNext, setWritesNext] = useState(false)
   const ownWords = (
     <OwnWords
       value={answers.typed.get(id) ?? ''}
       disabled={disabled}
+      autoFocus={writesNext}
       onChange={text => onChange(type(answers, question, text))}
+      onEnter={onEnter}
     />
   )
   return (
@@ -256,6 +266,7 @@ function Choices({ question, answers, disabled, onChange }: ChoicesProps) {
                 disabled={disabled}
                 onPress={() => {
                   haptics.selection()
+                  setWritesNext(isFocusFree())
                   onChange(choose(answers, question, option.id))
                 }}
               />
@@ -273,22 +284,27 @@ function Choices({ question, answers, disabled, onChange }: ChoicesProps) {
 interface OwnWordsProps {
   value: string
   disabled: boolean
+  /** It has just been chosen. */
+  autoFocus: boolean
   onChange: (text: string) => void
+  onEnter: () => void
 }
 
-function OwnWords({ value, disabled, onChange }: OwnWordsProps) {
+function OwnWords({ value, disabled, autoFocus, onChange, onEnter }: OwnWordsProps) {
   const t = useT()
   const styles = useStyles()
   return (
     <AppTextInput
       multiline
       editable={!disabled}
+      autoFocus={autoFocus}
       value={value}
       // Chosen before the keyboard rises, which would leave it below the edge.
       onFocus={() => {
         if (!value && !disabled) onChange('')
       }}
       onChangeText={onChange}
+      {...actsOnEnter(onEnter)}
       placeholder={t('Type your answer')}
       accessibilityLabel={t('Type your answer')}
       style={styles.input}

@@ -1,10 +1,15 @@
 // The composer of a chat that has not started. The phone gives the chat its id, so that files can go up before the
 // computer knows of it.
+import { useEffect } from 'react'
+import { compositionFor } from '@/features/composer/useComposition'
 import { useConnection } from '@/features/connection/useConnection'
-import { outgoing } from '@/features/sessions/outgoing'
+import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
+import { newChatAgain } from '@/features/shell/navigate'
+import { whenAboutToType } from '@/platform/freeFocus'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { projectIdOf } from './chatPlaces'
 import type { ChatSettings } from './chatSettings'
@@ -31,6 +36,8 @@ export function NewChatComposer({
 }: NewChatComposerProps) {
   const { place, settings } = shared
   const { project } = place
+  useTypesFromStart(shared.focused)
+  const draftOfChat = useDraftKey(nextId)
   const { command } = useConnection()
   const onSend = async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
     const { image, setImage } = settings
@@ -54,13 +61,37 @@ export function NewChatComposer({
       onPickProject={onPickProject}
       way={{
         onSend,
-        onBegun: () => onOpen(nextId),
+        onBegun() {
+          // Nobody stops to write: what is said next belongs there.
+          compositionFor(draftOfChat).change({ keyboard: { wanted: true } })
+          onOpen(nextId)
+        },
         sendsOffline: true,
         startsIn: [project.id, copy].join('\n'),
         uploads: composerUploads(command, nextId, outgoing),
       }}
     />
   )
+}
+
+/** Beside a mouse, and again after "New". */
+function useTypesFromStart(focused: boolean): void {
+  const composition = compositionFor(useDraftKey())
+  const address = useAddressParams()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each address is another wish for a new chat
+  useEffect(() => {
+    if (!focused) return
+    const wait = () => whenAboutToType(() => composition.change({ keyboard: { wanted: true } }))
+    let stopWaiting = wait()
+    const stopListening = newChatAgain.subscribe(() => {
+      stopWaiting()
+      stopWaiting = wait()
+    })
+    return () => {
+      stopWaiting()
+      stopListening()
+    }
+  }, [focused, address, composition])
 }
 
 /** All that the composer shows: the computer would fill a gap from the project's last chat. */

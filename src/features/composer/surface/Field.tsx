@@ -2,11 +2,14 @@
 import type { RefObject } from 'react'
 import { PixelRatio, useWindowDimensions } from 'react-native'
 import { COMPOSER_INPUT_ID, useIsLow } from '@/features/shell/frame/sessionLayout'
+import { actsOnEnter } from '@/platform/enterKey'
 import { GrowingInput, type InputHandle } from '@/platform/growingInput'
 import { useKeyboardHeight } from '@/platform/keyboard'
 import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '@/ui/theme/theme'
 import type { Composition } from '../composition'
+import { takeFirstOffered } from '../offered'
+import { send } from '../sendRoad'
 import { useWritten, useWrittenNow } from '../useComposition'
 import { fieldHeights } from './measures'
 
@@ -61,6 +64,7 @@ export function Field({ composition, input, placeholder, locked, asked, expanded
       )}
       <GrowingInput
         {...props}
+        {...actsOnEnter(() => takeFirstOffered(composition) || send(composition))}
         ref={input}
         nativeID={COMPOSER_INPUT_ID}
         text={composition.source}

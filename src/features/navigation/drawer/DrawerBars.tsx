@@ -4,7 +4,7 @@ import type { ReactNode, Ref } from 'react'
 import { Platform, Pressable, View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnected } from '@/features/connection/useConnection'
-import { openNewChat } from '@/features/shell/navigate'
+import { newChatAgain, openNewChat } from '@/features/shell/navigate'
 import { useShellT } from '@/features/shell/places/shellTexts'
 import { useT } from '@/i18n'
 import { TarnMark } from '@/ui/artwork/TarnMark'
@@ -87,8 +87,10 @@ export function BottomBar({ ways, searching, onSearch }: BottomBarProps) {
   const { ink, accent, paper } = useColors()
   const startChat = () => {
     haptics.selection()
-    if (ways.path() === '/') ways.close()
-    else ways.visit(() => openNewChat())
+    if (ways.path() === '/') {
+      ways.close()
+      newChatAgain.notify()
+    } else ways.visit(() => openNewChat())
   }
   return (
     <View style={[styles.ends, styles.passesTouches]}>

@@ -1,0 +1,62 @@
+// What is offered above the field while it is typed: for the list that shows it, and for Enter, which takes the first row.
+import { getLanguage } from '@/i18n'
+import { fromHere } from '@/ui/navigation/fromHere'
+import type { Composition, CompositionState } from './composition'
+import { detectActiveMention, filterMentionCandidates, groupMentionCandidates } from './mentions/mentions'
+import { runCommand } from './sendRoad'
+import {
+  defaultSlashCommands,
+  detectActiveSlashCommand,
+  filterSlashCommands,
+  type SlashCommand,
+} from './slash/slashCommands'
+
+interface Typed {
+  /** Where it begins, if one is being typed. */
+  mention: number | undefined
+  command: number | undefined
+  blocked: boolean
+  /** The chat has none to offer otherwise. */
+  knowsCommands: boolean
+}
+
+export function openList(
+  { mentionsForced, closedMention, closedSlash }: CompositionState,
+  { mention, command, blocked, knowsCommands }: Typed,
+): 'mentions' | 'commands' | null {
+  if (blocked) return null
+  if (mentionsForced || (mention !== undefined && mention !== closedMention)) return 'mentions'
+  return knowsCommands && command !== undefined && command !== closedSlash ? 'commands' : null
+}
+
+/** False where no list is open, or nothing in it fits. */
+export function takeFirstOffered(composition: Composition): boolean {
+  const { text, host } = composition
+  const { blocked, mentionCandidates = [], slashCommands = defaultSlashCommands(getLanguage()) } = host
+  const mention = detectActiveMention(text)
+  const command = detectActiveSlashCommand(text)
+  const list = openList(composition.now(), {
+    mention: mention?.start,
+    command: command?.start,
+    blocked,
+    knowsCommands: slashCommands.length > 0,
+  })
+  if (list === 'mentions') {
+    const found = filterMentionCandidates(mentionCandidates, mention?.query ?? '')
+    const first = groupMentionCandidates(found)[0]?.items[0]
+    if (first) composition.selectMention(first)
+    return first !== undefined
+  }
+  const first = list && filterSlashCommands(slashCommands, command?.query ?? '')[0]
+  if (first) void chooseCommand(composition, first)
+  return Boolean(first)
+}
+
+/** A command of the phone's own runs at once; another one waits in the field for what is to follow it. */
+export async function chooseCommand(composition: Composition, { name }: SlashCommand): Promise<void> {
+  composition.change({ closedSlash: null })
+  const titled = composition.host.aboutChat?.()
+  if (await runCommand(composition, name.toLowerCase(), fromHere(), titled)) return
+  composition.write(`/${name} `)
+  composition.change({ keyboard: { wanted: true } })
+}
