@@ -187,7 +187,12 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     () => desktop.misbehave('thread.create', { kind: 'unanswered' }),
     function takeBack() {
       const { outbox } = phone.outgoing
-      const waiting = outbox.messages.own().filter(({ state, again }) => state !== 'sending' || again)
+      const waiting = outbox.messages
+        .own()
+        .filter(({ state, again }) => state !== 'sending' || again)
+        // The message behind it finds its chat archived and takes all that was written there to "New chat", also what had
+        // arrived without an answer. It is offered there again, and the user is told that it had arrived.
+        .filter(({ conversationId }) => !archived.has(conversationId))
       if (waiting.length > 0) outbox.cancelOutgoing(oneOf(waiting).id)
     },
     () => openChat(oneOf(chats)),
