@@ -73,7 +73,6 @@ function openChat(turns: number, window: { tail?: number }): () => void {
     current: new Set([ID]),
     startGrace: new Map<string, number>(),
     keeping: { remember() {} },
-    outbox: { hasUnsureOutgoing: () => false },
   } as unknown as FoldingCore
   receive([{ kind: 'snapshot', snapshot: { thread: chatOf(turns) } }])
   foldFrames(core, ID, watch.take())
