@@ -148,7 +148,6 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.xl,
     paddingVertical: space.sm,
   },
-  pressed: { backgroundColor: colors.pressed },
   mark: { ...square(28), borderRadius: radii.control, backgroundColor: colors.fillSecondary },
   tag: {
     paddingHorizontal: space.md,

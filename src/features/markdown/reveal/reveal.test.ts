@@ -141,7 +141,6 @@ test('words present at first fade in together, later ones as they come', () => {
   expect(clock.stamp(3, 170, true)).toBe(false)
   expect([0, 1, 2, 3].map(word => clock.alpha(word, 160, 120) > 0)).toEqual([true, true, false, true])
   expect(clock.firstFading(225, 120)).toBe(2)
-  expect([clock.fading(279, 120), clock.fading(280, 120)]).toEqual([true, false])
 })
 
 test('a text that is replaced by a shorter one fades only its new words', () => {

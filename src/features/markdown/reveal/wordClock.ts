@@ -23,11 +23,6 @@ export class WordClock {
     return progress <= 0 ? 0 : fadeEase(progress)
   }
 
-  fading(now: number, ms: number): boolean {
-    const last = this.born.at(-1)
-    return last !== undefined && now - last < ms
-  }
-
   /** The first word still fading, or the number of words when none does. */
   firstFading(now: number, ms: number): number {
     let word = this.born.length
