@@ -1,6 +1,6 @@
 // A module runs when something of it is first used, not when the file that names it does: the first frame waits
 // for nothing that it does not draw.
-const { readdirSync } = require('node:fs')
+const { existsSync, readdirSync } = require('node:fs')
 const { getDefaultConfig } = require('expo/metro-config')
 
 const config = getDefaultConfig(__dirname)
@@ -16,6 +16,11 @@ const OURS = new Map([
   ['react-native-web/dist/vendor/react-native/Animated/Animated.js', 'animated.ts'],
   ['expo-router/build/react-navigation/elements/useFrameSize.js', 'frameSize.tsx'],
 ])
+for (const [theirs, ours] of OURS)
+  if (!existsSync(`${__dirname}/node_modules/${theirs}`))
+    throw new Error(
+      `${theirs} has moved: say in metro.config.cjs what src/platform/libraries/${ours} replaces now.`,
+    )
 config.resolver.resolveRequest = (context, name, platform) => {
   if (platform === 'web' && PHONE_MOTION.has(name)) throw new Error(`${name} is only for phones.`)
   const found = context.resolveRequest(context, name, platform)
