@@ -12,6 +12,8 @@ test('the three levels of access survive the way there and back', () => {
   for (const mode of ['supervised', 'auto', 'full-access']) {
     expect(runtimeModeOf(tarnRuntimeMode(mode))).toBe(mode)
   }
+  // @ts-expect-error: the phone's own word, which would become full access
+  runtimeModeOf('supervised')
 })
 
 test.each<[string | undefined, string]>([

@@ -71,10 +71,12 @@ const RIGHTS: readonly string[] = ['approval-required', 'auto', 'full-access'] s
 export const rightsOf = (mode: string) => (RIGHTS.includes(mode) ? RIGHTS.indexOf(mode) : RIGHTS.length)
 
 /**
- * The phone's mode for a desktop's permission mode, and for nothing else: given the phone's own "supervised" it
- * answers full access. A value of either kind goes through `tarnRuntimeMode` first.
+ * The phone's mode for a desktop's permission mode. The phone's own "supervised" would become full access, which the type
+ * refuses: a value of either kind goes through `tarnRuntimeMode` first.
  */
-export function runtimeModeOf(permissionMode: string | null | undefined): RuntimeMode {
+export function runtimeModeOf<Mode extends string>(
+  permissionMode: Exclude<Mode, 'supervised'> | null | undefined,
+): RuntimeMode {
   if (permissionMode === 'approval-required') return 'supervised'
   return permissionMode === 'auto' ? 'auto' : 'full-access'
 }
