@@ -47,6 +47,13 @@ test('Chinese has one form for every number, and shows what no table knows as it
   ])
 })
 
+test('a table of forms counts too', async () => {
+  const { messagesFrom } = await speaking('en')
+  const words = messagesFrom({ checks: { en: '{count} check|{count} checks', zh: '{count} 次检查' } })
+  const said = [1, 2].flatMap(count => [words('en', 'checks', { count }), words('zh', 'checks', { count })])
+  expect(said).toEqual(['1 check', '1 次检查', '2 checks', '2 次检查'])
+})
+
 test('the setting survives a restart, and "system" leaves it to the phone again', async () => {
   const { store } = await import('@/platform/store')
   await speaking('zh')

@@ -100,12 +100,14 @@ const translate = (text: string, variables?: TextVariables) =>
   worded(ways().table().get(text) ?? en.get(text) ?? text, variables)
 
 function worded(text: string, variables?: TextVariables): string {
-  const chosen = text.includes('|') ? chooseForm(text, variables) : text
+  const chosen = chooseForm(text, variables)
   return variables ? fillPlaceholders(ways().around(chosen, variables), variables) : chosen
 }
 
-function chooseForm(pair: string, variables?: TextVariables): string {
-  const [singular = '', plural = ''] = pair.split('|')
+/** Of a text with a singular and a plural; any other stays as it is. */
+export function chooseForm(text: string, variables?: TextVariables): string {
+  if (!text.includes('|')) return text
+  const [singular = '', plural = ''] = text.split('|')
   return own(variables, 'n') === 1 || (own(variables, 'n') === undefined && own(variables, 'count') === 1)
     ? singular
     : plural

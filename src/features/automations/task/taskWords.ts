@@ -24,8 +24,14 @@ export const pageWords = messagesFrom({
     en: "Keeps items it's at least {percent}% sure match",
     zh: '保留至少有 {percent}% 把握匹配的内容',
   },
-  filtered: { en: '{count} irrelevant checks skipped automatically', zh: '已自动忽略 {count} 条无关检查' },
-  showFiltered: { en: 'Show {count} filtered checks', zh: '查看 {count} 条已自动忽略的检查' },
+  filtered: {
+    en: '{count} irrelevant check skipped automatically|{count} irrelevant checks skipped automatically',
+    zh: '已自动忽略 {count} 条无关检查',
+  },
+  showFiltered: {
+    en: 'Show {count} filtered check|Show {count} filtered checks',
+    zh: '查看 {count} 条已自动忽略的检查',
+  },
   hideFiltered: { en: 'Hide filtered checks', zh: '收起已忽略检查' },
   show: { en: 'Show', zh: '展开' },
   hide: { en: 'Hide', zh: '收起' },
