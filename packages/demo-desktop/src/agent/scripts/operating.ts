@@ -111,7 +111,9 @@ export const operating: Script[] = [
     async run(turn) {
       const { screen } = turn.place.workspace
       if (!screen.isOpenToAgents) {
-        await turn.say('I may not use this computer: its control was stopped.')
+        await turn.say(
+          'I may not use this computer: its control was stopped. Start the demo anew with `npm start`, and I may again.',
+        )
         return
       }
       await turn.say('I open the harbour’s control.')
