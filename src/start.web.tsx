@@ -8,6 +8,7 @@ import { AppRegistry } from 'react-native'
 import { LaterPages, loadLaterPages, pages } from './browserPages'
 import { preloadTexts } from './i18n'
 import { beginBack } from './platform/browserBack'
+import { beginTakingFiles } from './platform/givenFiles.web'
 import { firstWords } from './platform/words.web'
 
 /** What was being written belongs into the first frame, but a slow disk doesn't keep the others from it. */
@@ -25,6 +26,7 @@ function App() {
 }
 
 beginBack()
+beginTakingFiles()
 const patience = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 // The framework brings what loads a script.
 void registerRootComponent

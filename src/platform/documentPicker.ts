@@ -1,7 +1,7 @@
 // The system's screen for choosing files.
 import * as DocumentPicker from 'expo-document-picker'
 
-interface PickedFile {
+export interface PickedFile {
   uri: string
   name: string
   mimeType?: string

@@ -7,7 +7,7 @@ const BETWEEN_FIELDS_MS = 300
 const listeners = new Set<() => void>()
 let isTyping = false
 
-const isField = (element: unknown) =>
+export const isField = (element: unknown) =>
   element instanceof HTMLElement && element.matches('input, textarea, [contenteditable]')
 
 function look(): void {

@@ -1,0 +1,88 @@
+// The browser's twin, for who has a mouse. A file that nobody takes here is opened by the browser, in place of the app.
+import type { GivenFile, TakeFiles } from './givenFiles'
+import { isField } from './isTyping.web'
+import { hasMouse } from './mouse'
+
+export type { GivenFile, TakeFiles }
+
+/** What browsers call a picture that was copied without a file. */
+const COPIED_PICTURE = 'image.png'
+/** The mark of what is dragged from the app itself: a picture of a reply comes as a file, too. */
+const OWN = 'application/x-tarn'
+
+const takers: { field: string; take: TakeFiles }[] = []
+
+export function onFilesGiven(field: string, take: TakeFiles): () => void {
+  const taker = { field, take }
+  takers.push(taker)
+  return () => {
+    takers.splice(takers.indexOf(taker), 1)
+  }
+}
+
+export function beginTakingFiles(): void {
+  document.addEventListener('paste', paste)
+  document.addEventListener('dragstart', ({ dataTransfer }) => dataTransfer?.setData(OWN, OWN))
+  document.addEventListener('dragenter', dragOver)
+  document.addEventListener('dragover', dragOver)
+  document.addEventListener('drop', drop)
+}
+
+function paste(event: ClipboardEvent): void {
+  const data = event.clipboardData
+  if (!data || !hasMouse() || isWritingElsewhere()) return
+  const text = data.getData('text/plain').trim()
+  const isPicture = [...data.files].every(({ name }) => name === COPIED_PICTURE)
+  // Office programs copy a picture of their text with it. Beside a file stands its name.
+  if (isPicture && text && !text.endsWith(COPIED_PICTURE)) return
+  give(event, data, isPicture)
+}
+
+function dragOver(event: DragEvent): void {
+  const data = filesOver(event)
+  if (!data) return
+  event.preventDefault()
+  data.dropEffect = takers.length > 0 ? 'copy' : 'none'
+  // A page of others would have it, or the browser. The mouse moves again once nothing is dragged, however that ended.
+  setFrames('none')
+  document.addEventListener('pointermove', freeFrames, { once: true })
+}
+
+function drop(event: DragEvent): void {
+  const data = filesOver(event)
+  if (!data) return
+  event.preventDefault()
+  give(event, data)
+}
+
+function filesOver({ dataTransfer }: DragEvent): DataTransfer | null {
+  const types = dataTransfer?.types ?? []
+  return hasMouse() && types.includes('Files') && !types.includes(OWN) ? dataTransfer : null
+}
+
+function setFrames(pointerEvents: 'none' | ''): void {
+  for (const { style } of document.querySelectorAll('iframe')) style.pointerEvents = pointerEvents
+}
+
+const freeFrames = () => setFrames('')
+
+function isWritingElsewhere(): boolean {
+  const { activeElement } = document
+  return isField(activeElement) && activeElement?.id !== takers.at(-1)?.field
+}
+
+/** Within the event: afterwards its data is gone. */
+function give(event: Event, { items }: DataTransfer, isNameless = false): void {
+  const taker = takers.at(-1)
+  if (!taker) return
+  const files = [...items].flatMap((item): GivenFile[] => {
+    const file = item.getAsFile()
+    if (!file) return []
+    const { name, type, size } = file
+    const isFolder = item.webkitGetAsEntry()?.isDirectory === true
+    return [{ uri: URL.createObjectURL(file), name: isNameless ? '' : name, mimeType: type, size, isFolder }]
+  })
+  if (files.length === 0) return
+  event.preventDefault()
+  taker.take(files, isWritingElsewhere())
+}
