@@ -18,6 +18,7 @@ import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { GivenFiles } from './attaching/GivenFiles'
 import type { ComposerHost, Composition } from './composition'
 import type { MentionCandidate } from './mentions/mentions'
 import { QuickPhotos, useQuickPhotos } from './photos/QuickPhotos'
@@ -255,6 +256,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           />
         )}
       </FromFirstOpening>
+      <GivenFiles composition={composition} takes={active && !blocked && !waiting} />
       {photos.strip && <QuickPhotos composition={composition} {...photos} strip={photos.strip} />}
     </View>
   )

@@ -3,8 +3,9 @@
 
 import { t } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
-import { chooseFiles } from '@/platform/documentPicker'
+import { chooseFiles, type PickedFile } from '@/platform/documentPicker'
 import { files } from '@/platform/files'
+import type { GivenFile } from '@/platform/givenFiles'
 import { links } from '@/platform/links'
 import { type PickedPhoto, photoPicker } from '@/platform/photoPicker'
 import { randomUuid } from '@/platform/random'
@@ -82,8 +83,27 @@ function photoPlaceholder({ uri, mimeType, fileName, fileSize = 0 }: PickedPhoto
 
 const shownType = (mimeType: string) => (isHeic(mimeType) ? 'image/jpeg' : mimeType)
 
-export const pickFiles: Picker = async (limit, onPicked) => {
-  const picked = await picking('files', chooseFiles)
+export const pickFiles: Picker = async (limit, onPicked) =>
+  taken(await picking('files', chooseFiles), limit, onPicked)
+
+/** What was pasted or dropped. */
+export const givenFiles =
+  (given: readonly GivenFile[]): Picker =>
+  async (limit, onPicked) => {
+    const picked = given.filter(({ isFolder }) => !isFolder)
+    if (picked.length < given.length) tell(t('Could not attach'), t('Folders can’t be attached, only files.'))
+    return taken(
+      picked.map(file => ({ ...file, name: file.name || PASTED_PICTURE })),
+      limit,
+      onPicked,
+    )
+  }
+
+async function taken(
+  picked: readonly PickedFile[],
+  limit: number,
+  onPicked: (placeholders: readonly Attachment[]) => void,
+): Promise<Attachment[]> {
   const measured = await inTurn(fitting(picked, limit), async ({ uri, name, mimeType, size }) => ({
     id: randomUuid(),
     uri,
@@ -109,6 +129,8 @@ async function sendableCopy(file: Attachment): Promise<Attachment> {
   return fromPhoto(photo, { id, keepOriginal: false })
 }
 
+const PASTED_PICTURE = 'Pasted image.png'
+
 export const pasteImage: Picker = async () => {
   const picture = await clipboard.readPicture()
   if (!picture) throw new AttachRefused(t("There's no image on the clipboard to paste."))
@@ -120,7 +142,7 @@ export const pasteImage: Picker = async () => {
     width: picture.width,
     height: picture.height,
     mimeType: 'image/png',
-    fileName: 'Pasted image.png',
+    fileName: PASTED_PICTURE,
     fileSize: (await files.sizeOf(uri)) ?? undefined,
   }
   try {
