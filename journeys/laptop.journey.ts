@@ -2,6 +2,7 @@
 import { statSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
+import type { DemoDesktop } from '@tarn/demo-desktop'
 import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { expect, test } from './phone'
 
@@ -31,6 +32,94 @@ async function drop(page: Page, ...names: string[]): Promise<void> {
     await hand.send('Input.dispatchDragEvent', { type, x: 900, y: 200, data })
   await hand.detach()
 }
+
+/** All that was said in any chat, oldest first. */
+async function said(desktop: DemoDesktop): Promise<string[]> {
+  const threads = await Promise.all((await desktop.threads()).map(({ id }) => desktop.thread(id)))
+  const messages = threads.flatMap(thread => thread?.messages ?? [])
+  return messages.filter(({ role }) => role === 'user').map(({ text }) => text)
+}
+
+test('whoever comes to the app types, sends with Enter and types on, also in Chinese', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.start()
+  await expect(phone.field).toBeVisible()
+  // The page is heard before its field.
+  await expect(phone.field).not.toBeFocused()
+  await page.keyboard.type('Count the ships')
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/session/)
+  await expect(phone.field).toBeFocused()
+
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'dengta', selectionStart: 6, selectionEnd: 6 })
+  await page.keyboard.press('Enter')
+  await keyboard.send('Input.insertText', { text: '灯塔' })
+  await page.keyboard.press('Shift+Enter')
+  await page.keyboard.type('and its keeper')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('The next one')
+  await expect(phone.field).toHaveValue('The next one')
+  await expect.poll(() => said(desktop)).toContain('灯塔\nand its keeper')
+  expect(await said(desktop)).toContain('Count the ships')
+
+  await page.getByRole('button', { name: 'New chat', exact: true }).click()
+  await expect(page).toHaveURL(/\/$/)
+  await expect(phone.field).toBeFocused()
+  await page.getByRole('button', { name: 'New chat', exact: true }).click()
+  await expect(phone.field).toBeFocused()
+})
+
+test('Enter takes the first row of an open list, and presses the button under an answer in one’s own words', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await phone.field.click()
+  await page.keyboard.type('/comp')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await phone.sees('Made room in the conversation')
+  await expect(phone.field).toHaveValue('')
+  expect(await desktop.received('provider.compactThread')).toHaveLength(1)
+
+  await page.keyboard.type('ask me what @Ad')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('should do')
+  await page.keyboard.press('Enter')
+  await page.getByRole('radio', { name: 'Other' }).click()
+  await page.keyboard.type('Paint the tower')
+  await expect(page.getByRole('button', { name: 'Send', exact: true })).toBeEnabled()
+  await page.keyboard.press('Enter')
+  await phone.seesNoMore('Type your answer')
+  await expect.poll(() => said(desktop)).toContain('ask me what @Ada should do')
+})
+
+test('the focus stays with whoever goes through the page with the keys, or types elsewhere', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  const start = page.getByRole('button', { name: 'New chat', exact: true })
+  await start.focus()
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/\/$/)
+  await page.mouse.move(900, 300)
+  await page.keyboard.press('Tab')
+  await expect(phone.field).not.toBeFocused()
+  await page.getByRole('button', { name: 'Search', exact: true }).click()
+  const search = page.getByPlaceholder('Search chats and history')
+  await page.mouse.move(900, 400)
+  await page.keyboard.type('lamp')
+  await expect(search).toHaveValue('lamp')
+})
 
 test('what is pasted and dropped goes with the message of the chat in front', async ({ phone, desktop }) => {
   const { page } = phone
@@ -96,4 +185,28 @@ test('what is meant for another place is not attached, and no dropped file takes
   await drop(page, 'phone.ts')
   await phone.sees('Remove phone.ts')
   await expect(page.getByLabel(/^Remove /)).toHaveCount(1)
+})
+
+test.describe('under a finger', () => {
+  test.use({ hasTouch: true })
+
+  test('Enter makes a new line, and a message that leaves puts the keyboard away', async ({
+    phone,
+    desktop,
+  }) => {
+    const { page } = phone
+    await phone.wasPaired()
+    await phone.start()
+    await phone.field.waitFor()
+    await page.keyboard.type('nobody hears this')
+    await phone.field.tap()
+    await page.keyboard.type('Count')
+    await page.keyboard.press('Enter')
+    await page.keyboard.type('the ships')
+    await phone.send()
+    await expect(page).toHaveURL(/session/)
+    await expect.poll(() => said(desktop)).toContain('Count\nthe ships')
+    await expect(phone.field).toBeVisible()
+    await expect(phone.field).not.toBeFocused()
+  })
 })
