@@ -4,6 +4,7 @@
 import { useLayoutEffect } from 'react'
 import { View } from 'react-native'
 import type { EveryTouchProps, Pressable, Touch, TouchWatch, WhatLiesAt } from './everyTouch'
+import { hasMouse } from './mouse'
 
 export type { EveryTouchProps, Pressable, Touch, TouchWatch, WhatLiesAt }
 
@@ -40,10 +41,11 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
       const { x, y, button } = pressed
       const lies = buttonAt(x, y)
       const isAnother = lies !== null && lies !== button
-      if (!isKept && !isAnother) return
+      const isNone = isKept || selectsLink(event, pressed)
+      if (!isNone && !isAnother) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      if (!isKept && button && isInSight(pressed)) button.click()
+      if (!isNone && button && isInSight(pressed)) button.click()
     }
     const key = (event: KeyboardEvent) => {
       const writes = (event.target as Element).matches(FIELDS)
@@ -103,6 +105,16 @@ function placeOn(x: number, y: number): Pressed {
 function isInSight({ button, within: [x, y] }: Pressed): boolean {
   const { left, top } = button!.getBoundingClientRect()
   return buttonAt(left + x, top + y) === button
+}
+
+/** Further than a hand shakes. */
+const DRAGGED = 8
+
+/** A mouse that was dragged over a link selects its words, and doesn't follow it. */
+function selectsLink({ clientX, clientY, target }: MouseEvent, { x, y }: Pressed): boolean {
+  if (!hasMouse() || Math.hypot(clientX - x, clientY - y) <= DRAGGED) return false
+  const link = (target as Element).closest('[role=link]')
+  return link !== null && getSelection()?.containsNode(link, true) === true
 }
 
 function whatLiesAt(x: number, y: number): Pressable | null {

@@ -4,6 +4,7 @@ import { Pressable } from 'react-native'
 import { FileOpener } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
+import { hasMouse } from '@/platform/mouse'
 import type { Turn } from '@/tarn/conversation/types'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
 import { fileNamed, KnownPaths, parseFileOpenTarget, parseThreadOutputLink } from '@/tarn/files/openTarget'
@@ -37,6 +38,8 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
         // VoiceOver would take all of it for one element, and get to no link and no button in it.
         accessible={false}
         {...(!streaming && { ...holdForMenu(openMenu), accessibilityHint: t('Long-press for actions') })}
+        // Who holds the first button of a mouse is about to select words.
+        {...(hasMouse() && { onLongPress: undefined })}
         // It reads as a text, not as a button.
         style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}
       >
@@ -99,5 +102,5 @@ export function Reply({ text, streaming }: ReplyProps) {
   const isNewest = use(TurnStanding) === 'open'
   // Once and for all: what the reader has seen doesn't come in again.
   const [animates] = useState(() => hasOpened(opened) && (isNewest || typeof opened === 'boolean'))
-  return <Markdown text={text} streaming={streaming} selectable={false} animate={animates} />
+  return <Markdown text={text} streaming={streaming} selectable={hasMouse()} animate={animates} />
 }
