@@ -8,6 +8,7 @@ import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
+import { notCopied } from '@/ui/text/notCopied'
 import { Text } from '@/ui/text/Text'
 import {
   MAX_FONT_SCALE,
@@ -44,7 +45,7 @@ export function CodeBlock({ text, language, deferHighlight = false, growing = fa
   return (
     <View ref={place} testID="markdown-code-block" style={styles.card}>
       <CopyButton text={text} />
-      <View style={styles.header}>
+      <View style={[styles.header, notCopied()]}>
         <FileTypeIcon name={fileName} isDir={false} size={12} />
         <AppText variant="caption" tone="inkHint" numberOfLines={1} style={{ flexShrink: 1 }}>
           {label}

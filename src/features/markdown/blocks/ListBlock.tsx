@@ -5,6 +5,7 @@ import { useT } from '@/i18n'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
+import { notCopied } from '@/ui/text/notCopied'
 import { space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { MarkdownMuted, type WordFade } from '../contexts'
 import type { MarkdownBlock, MarkdownList } from '../text/tree'
@@ -65,7 +66,12 @@ function Marker({ text }: { text: string }) {
   const styles = useStyles()
   const muted = use(MarkdownMuted)
   return (
-    <AppText variant="reply" tone={muted ? 'inkHint' : 'inkSecondary'} style={styles.marker}>
+    <AppText
+      variant="reply"
+      tone={muted ? 'inkHint' : 'inkSecondary'}
+      // It would be copied as a line of its own.
+      style={[styles.marker, notCopied()]}
+    >
       {text}
     </AppText>
   )

@@ -2,7 +2,7 @@
 import { type ReactNode, use } from 'react'
 
 import { useT } from '@/i18n'
-import { APART_AFTER, APART_BEFORE } from '@/ui/text/setApart'
+import { setApart } from '@/ui/text/setApart'
 import { Text } from '@/ui/text/Text'
 import { useFileOpener, useLocalPreviewOpener } from '../contexts'
 import { parseMarkdownLinkTarget } from '../links/linkTarget'
@@ -59,9 +59,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
           style={styles.preview}
           onPress={() => follow(target.url, () => openPreview?.(target.url))}
         >
-          {APART_BEFORE}
-          {children}
-          {APART_AFTER}
+          {setApart(children)}
         </Text>
       )
     case 'file':

@@ -1,4 +1,5 @@
 // Tells file names from other inline code, and writes paths so that they wrap well.
+import { hasMouse } from '@/platform/mouse'
 import { stripPathPosition } from '@/tarn/files/localPaths'
 import { baseName } from '@/tarn/files/paths'
 
@@ -33,8 +34,11 @@ export function withoutQuotes(text: string): string {
   return quoted ? text.slice(1, -1) : text
 }
 
-/** Keeps "C:" and the separator after it on one line: an invisible joiner stands between them. */
+/**
+ * Keeps "C:" and the separator after it on one line: an invisible joiner stands between them. Where a mouse selects the
+ * path it would be copied, too, and no other program find the file.
+ */
 export function formatDisplayPath(text: string): string {
-  if (!text.includes(':')) return text
+  if (!text.includes(':') || hasMouse()) return text
   return text.replace(/(^|[^A-Za-z0-9_/:])([A-Za-z]:)(?=\\|\/(?!\/))/g, '$1$2\u2060')
 }
