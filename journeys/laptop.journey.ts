@@ -1,7 +1,7 @@
 // At a laptop, with a mouse and a real keyboard: what people do there without thinking does here what it does elsewhere.
 import { statSync } from 'node:fs'
 import path from 'node:path'
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { expect, test } from './phone'
@@ -185,6 +185,90 @@ test('what is meant for another place is not attached, and no dropped file takes
   await drop(page, 'phone.ts')
   await phone.sees('Remove phone.ts')
   await expect(page.getByLabel(/^Remove /)).toHaveCount(1)
+})
+
+/** From the first letter of one text to the last of another, after a rest as long as a finger's that asks for a menu. */
+async function dragOver(page: Page, from: Locator, to: Locator) {
+  const REST_MS = 700
+  const [first, last] = [(await from.boundingBox())!, (await to.boundingBox())!]
+  await page.mouse.move(first.x + 1, first.y + 10)
+  await page.mouse.down()
+  await page.waitForTimeout(REST_MS)
+  await page.mouse.move(last.x + last.width - 1, last.y + last.height - 6, { steps: 20 })
+  await page.mouse.up()
+}
+
+test('what an agent says is selected by dragging, and copied as it reads', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const copied = () => page.evaluate(() => navigator.clipboard.readText())
+  const selected = () => page.evaluate(() => String(getSelection()).trim())
+  await phone.wasPaired()
+  const id = await phone.openChat('lamp flicker')
+  const between = page.getByText('The dimmer reads the clock in UTC')
+  const reply = page.getByText('The dimmer read the clock in UTC')
+  const file = page.getByRole('link', { name: 'src/dimmer.ts' })
+  await expect(file).toBeVisible()
+  const address = page.url()
+
+  await dragOver(page, between, reply)
+  await page.keyboard.press('ControlOrMeta+c')
+  const words = await copied()
+  expect(words.split('\n')[0]).toBe(
+    'The dimmer reads the clock in UTC and the sunset table is in local time. Let me put that right.',
+  )
+  expect(words.split('\n').at(-1)).toMatch(/^The dimmer read .* the change is in src\/dimmer\.ts\.$/)
+
+  await reply.click({ button: 'right' })
+  await page.getByRole('button', { name: 'Copy', exact: true }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(await copied()).toContain('**local time**; the change is in `src/dimmer.ts`.')
+
+  // What is selected already would be dragged itself.
+  await page.getByText('The lamp flickers after sunset').click()
+  const name = (await file.boundingBox())!
+  await page.mouse.move(name.x + 4, name.y + 8)
+  await page.mouse.down()
+  await page.mouse.move(name.x + name.width - 4, name.y + 8, { steps: 10 })
+  await page.mouse.up()
+  await page.keyboard.press('ControlOrMeta+c')
+  expect(await copied()).toBe('src/dimmer.ts')
+  expect(page.url()).toBe(address)
+  await file.click()
+  await page.waitForURL('**/file?**')
+
+  await page.goBack()
+  await phone.say('Tell me slowly')
+  const title = page.getByText('Night 1', { exact: true })
+  await expect(page.getByText(/^At the harbour wall/)).toBeVisible()
+  // New words still fade in.
+  await page.waitForTimeout(500)
+  await title.dblclick({ position: { x: 10, y: 10 } })
+  expect(await selected()).toBe('Night')
+  await desktop.untilQuiet(id)
+  await expect(page.getByRole('button', { name: 'Copy response' })).toBeVisible()
+  expect(await selected()).toBe('Night')
+  await page.context().clearPermissions()
+})
+
+test('Escape closes a picture, and first the painting on it', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  const id = await phone.openChat('lamp flicker')
+  await phone.say('Draw a picture')
+  await desktop.untilReceived('Draw a picture')
+  await desktop.untilQuiet(id)
+  await page.getByRole('button', { name: /^sunset-\w+\.png/ }).click()
+  await phone.tap('Select area')
+  await phone.sees('Done')
+  await page.keyboard.press('Escape')
+  await phone.sees('Select area')
+  await page.getByLabel('Describe what to change…').click()
+  await page.keyboard.press('Escape')
+  await page.waitForURL(`**/session/${id}`)
 })
 
 test.describe('under a finger', () => {

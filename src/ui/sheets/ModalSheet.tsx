@@ -1,12 +1,10 @@
 // The full-height sheet in which a whole stack of screens lies over the current one.
-import { useIsFocused } from 'expo-router'
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
-import { useEscape } from '@/platform/escapeKey'
 import Animated, { FadeIn, ReduceMotion, SlideInDown } from '@/platform/motion'
-import { useInSight } from '@/ui/consent/layers'
+import { usePageEscape } from '@/ui/navigation/usePageEscape'
 import { useReduceMotion } from '@/ui/theme/motion'
 import { inMiddle, motion, RADIUS_CURVE, radii, space, themedStyles, widths } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
@@ -31,9 +29,7 @@ export function ModalSheet({ onClose, children }: { onClose: () => void; childre
     ? FadeIn.duration(motion.reduceMotionFade).reduceMotion(ReduceMotion.Never)
     : FadeIn.duration(BACKDROP_FADE_MS)
   const rise = reduceMotion ? fade : SlideInDown.duration(motion.sheet)
-  const inSight = useInSight()
-  // Not while another page lies over it, which has the keys then.
-  const isFocused = useIsFocused()
+  const escapes = usePageEscape(onClose)
   return (
     <View style={styles.window}>
       <Animated.View entering={fade} style={[StyleSheet.absoluteFill, styles.scrim]}>
@@ -42,7 +38,7 @@ export function ModalSheet({ onClose, children }: { onClose: () => void; childre
       <Animated.View
         entering={rise}
         accessibilityViewIsModal
-        {...useEscape(onClose, inSight && isFocused)}
+        {...escapes}
         style={[styles.panel, { marginTop: insets.top + space.xl }]}
       >
         <View style={styles.page}>

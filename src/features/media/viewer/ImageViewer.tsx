@@ -18,6 +18,7 @@ import { fromHere } from '@/ui/navigation/fromHere'
 import { CodeHeaderTitle } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { usePageEscape } from '@/ui/navigation/usePageEscape'
 import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
@@ -141,6 +142,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
     if (news) showNews(news)
   }, [news, showNews])
 
+  const escapes = usePageEscape(() => (mask.isPainting ? mask.stop() : leaveScreen()))
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const insets = useSafeAreaInsets()
   const isBeside = isTurned(stage)
@@ -174,6 +176,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
   )
   return (
     <View
+      {...escapes}
       style={styles.stage}
       onLayout={({ nativeEvent: { layout } }) => setStage({ width: layout.width, height: layout.height })}
     >
