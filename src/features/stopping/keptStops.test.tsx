@@ -26,7 +26,7 @@ async function openApp() {
   const lastStop = await import('@/tarn/stopping/lastStop')
   const { adapterFor } = await import('../connection/thisPhone')
   vi.mocked(adapterFor).mockReturnValue({} as never)
-  const newChatAgain = vi.mocked(stopEverything).mockResolvedValue({})
+  const pressedAgain = vi.mocked(stopEverything).mockResolvedValue({})
   const { followKeptEmergencyStop } = await import('../connection/keptEmergencyStop')
   followKeptEmergencyStop('desk')
   const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
@@ -41,7 +41,7 @@ async function openApp() {
       ),
     )
   await show(new Map())
-  return { ...lastStop, newChatAgain, show }
+  return { ...lastStop, pressedAgain, show }
 }
 
 test('what was written before an emergency stop is known by it also in another window, and when the app is opened again', async () => {
@@ -59,8 +59,8 @@ test('a stop that an agent never obeyed is known to have got there when the app 
   for (const control of [true, false]) {
     const app = await openApp()
     await app.show(new Map([[EVERYTHING, { state: 'unconfirmed', left: { control, chats: 1 }, pressedAt }]]))
-    const { newChatAgain } = await openApp()
-    expect(newChatAgain.mock.lastCall?.[1]).toEqual({ pressedAt, isAnswered: !control })
+    const { pressedAgain } = await openApp()
+    expect(pressedAgain.mock.lastCall?.[1]).toEqual({ pressedAt, isAnswered: !control })
   }
 })
 
@@ -71,9 +71,9 @@ test('a stop that waits in one window outlives what is stopped in another one', 
   await app.show(new Map([[EVERYTHING, stop]]))
   await beside.show(new Map([['chat:a', stop]]))
   await beside.show(new Map())
-  const { newChatAgain } = await openApp()
-  expect(newChatAgain.mock.lastCall?.[1]).toMatchObject({ pressedAt })
+  const { pressedAgain } = await openApp()
+  expect(pressedAgain.mock.lastCall?.[1]).toMatchObject({ pressedAt })
   await app.show(new Map())
-  newChatAgain.mockClear()
-  expect((await openApp()).newChatAgain).not.toHaveBeenCalled()
+  pressedAgain.mockClear()
+  expect((await openApp()).pressedAgain).not.toHaveBeenCalled()
 })
