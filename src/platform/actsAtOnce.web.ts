@@ -13,7 +13,13 @@ const holdPress = (button: HTMLElement | null) =>
 export const actsAtOnce = (act: () => void): PressableProps => {
   const props: object = {
     // The first event of a touch: `onPressIn` comes a frame later on a slow phone.
-    onPointerDown: (event: PointerEvent) => event.button === 0 && !event.defaultPrevented && act(),
+    onPointerDown(event: PointerEvent) {
+      if (event.button !== 0 || event.defaultPrevented) return
+      // What it opens lies under the mouse before the browser goes on with the press, and would lose the focus by it.
+      if (event.pointerType === 'mouse')
+        addEventListener('mousedown', endPress, { capture: true, once: true })
+      act()
+    },
     onMouseDown: endPress,
     ref: holdPress,
   }
