@@ -87,7 +87,7 @@ export function openConversation(to: RouteReference, currentPath: string): void 
   router.setParams({ ...ONE_SHOT, title: undefined, ...next })
 }
 
-/** "New" was pressed where a new chat is open already. */
+/** A new chat is wished for, also where one is open already. */
 export const newChatAgain = createListeners()
 
 /** The chat home, reached by unwinding the stack. */
@@ -95,6 +95,7 @@ export function openNewChat(params: RouteParams = {}): void {
   void unwind(() => {
     swapped = null
     router.dismissTo({ pathname: '/', params } as Href)
+    newChatAgain.notify()
   })
 }
 

@@ -9,7 +9,6 @@ import { whenAboutToType } from '@/platform/freeFocus'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { projectIdOf } from './chatPlaces'
 import type { ChatSettings } from './chatSettings'
@@ -77,8 +76,6 @@ export function NewChatComposer({
 /** Beside a mouse, and again after "New". */
 function useTypesFromStart(focused: boolean): void {
   const composition = compositionFor(useDraftKey())
-  const address = useAddressParams()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each address is another wish for a new chat
   useEffect(() => {
     if (!focused) return
     const wait = () => whenAboutToType(() => composition.change({ keyboard: { wanted: true } }))
@@ -91,7 +88,7 @@ function useTypesFromStart(focused: boolean): void {
       stopWaiting()
       stopListening()
     }
-  }, [focused, address, composition])
+  }, [focused, composition])
 }
 
 /** All that the composer shows: the computer would fill a gap from the project's last chat. */
