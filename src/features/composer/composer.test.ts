@@ -309,7 +309,7 @@ test('a message that was not sent is taken apart again, before what was written 
 
 test('a command of the phone runs and leaves files alone; any other text that begins like one is a message', async () => {
   const ran: string[] = []
-  composition.lend({ ...host, onSlashCommand: async name => name === 'plan' && ran.push(name) > 0 })
+  composition.lend({ ...host, onSlashCommand: name => name === 'plan' && ran.push(name) > 0 })
   composition.changeAttachments(() => [file('a')])
   for (const text of ['/PLAN', '/review', '/plan b']) {
     composition.type(text)

@@ -56,8 +56,8 @@ export interface ComposerHost {
   sendsOffline?: boolean
   /** Without it files are not uploaded ahead. */
   uploads?: UploadWay
-  /** Runs a command of the phone's own; false for one that the agent should get as text. */
-  onSlashCommand?: (name: string, goOn: GoOn) => Promise<boolean>
+  /** Runs a command of the phone's own; false, at once, for one that the agent should get as text. */
+  onSlashCommand?: (name: string, goOn: GoOn) => Promise<unknown> | boolean
   /**
    * Takes a chosen mention for itself, and says how it stands in a sentence, where one was begun; null for one that the
    * message shall carry.
@@ -140,8 +140,6 @@ export class Composition {
   /** The app whose name the text begins with. It is stored with the draft. */
   private app: ChatApp | null = null
   private readonly listeners = new Listeners()
-  /** What the field held when a command was pressed that still runs. */
-  commanding: string | null = null
   /** Files that are still being picked or prepared. False when one that was shown can't come. */
   readonly attaching = new Set<Promise<boolean>>()
 
@@ -225,6 +223,8 @@ export class Composition {
   readonly type = (text: string): void => {
     noteWriting()
     this.write(text)
+    // Beside a mouse Enter would take its first row, and whoever types on means to send.
+    if (this.state.mentionsForced && hasMouse()) this.change({ mentionsForced: false })
     if (this.app && !this.isNamed(this.app)) this.keepApp(null)
     if (this.state.closedMention !== null) this.change({ closedMention: null })
   }

@@ -47,16 +47,24 @@ export function takeFirstOffered(composition: Composition): boolean {
     if (first) composition.selectMention(first)
     return first !== undefined
   }
-  const first = list && filterSlashCommands(slashCommands, command?.query ?? '')[0]
-  if (first) void chooseCommand(composition, first)
-  return Boolean(first)
+  const query = command?.query.toLowerCase() ?? ''
+  const first = list && filterSlashCommands(slashCommands, query)[0]
+  if (!first) return false
+  // Nothing runs that wasn't called by its name: it is written out first.
+  if (query && first.name.toLowerCase().startsWith(query)) void chooseCommand(composition, first)
+  else writeOut(composition, first)
+  return true
 }
 
 /** A command of the phone's own runs at once; another one waits in the field for what is to follow it. */
-export async function chooseCommand(composition: Composition, { name }: SlashCommand): Promise<void> {
+export async function chooseCommand(composition: Composition, command: SlashCommand): Promise<void> {
   composition.change({ closedSlash: null })
   const titled = composition.host.aboutChat?.()
-  if (await runCommand(composition, name.toLowerCase(), fromHere(), titled)) return
+  if (!(await runCommand(composition, command.name.toLowerCase(), fromHere(), titled)))
+    writeOut(composition, command)
+}
+
+function writeOut(composition: Composition, { name }: SlashCommand): void {
   composition.write(`/${name} `)
   composition.change({ keyboard: { wanted: true } })
 }

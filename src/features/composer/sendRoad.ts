@@ -4,6 +4,7 @@ import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { mentioned } from '@/i18n/names'
 import { onlyVisible } from '@/i18n/visibleText'
+import { hasMouse } from '@/platform/mouse'
 import type { ChatApp } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { letGoOf } from '@/tarn/outgoing/keptFiles'
@@ -98,11 +99,13 @@ export async function runCommand(
   titled?: Titled,
 ): Promise<boolean> {
   const { text } = composition
-  // Pressed again before the computer has answered, it is the same wish.
-  if (composition.commanding === text) return true
-  composition.commanding = text
+  const running = composition.host.onSlashCommand?.(name, goOn)
+  if (!running) return false
+  // Beside a mouse one types on at once, and what is typed is the next message.
+  const typesOn = hasMouse()
+  if (typesOn) composition.write('')
   try {
-    if (!(await composition.host.onSlashCommand?.(name, goOn))) return false
+    await running
     haptics.send()
     composition.change({ closedSlash: null })
     // The computer may have taken its time, and the user may be writing the next message.
@@ -111,9 +114,8 @@ export async function runCommand(
     composition.outgoing.drafts.flushDrafts()
     composition.change({ keyboard: afterSaying() })
   } catch (failure) {
+    if (typesOn && composition.text === '') composition.write(text)
     tell(t('Couldn’t send'), plainFailure(failure), titled)
-  } finally {
-    composition.commanding = null
   }
   return true
 }

@@ -27,12 +27,11 @@ export function useChatCommands(options: ChatCommandsOptions) {
   const ofAgent = useAgentCommands({ harness, accountId, projectId }, focused)
   const slashCommands: SlashCommand[] = mergeSlashCommands(ofAgent, language)
   /** False for a command that goes to the agent as text. */
-  const onSlashCommand = async (name: string, goOn: GoOn): Promise<boolean> => {
+  const onSlashCommand = (name: string, goOn: GoOn): Promise<unknown> | boolean => {
     switch (name) {
       case 'compact':
         if (!sessionId) return false
-        await command('provider.compactThread', { threadId: sessionId })
-        return true
+        return command('provider.compactThread', { threadId: sessionId })
       case 'model':
         openModelSheet()
         return true

@@ -18,11 +18,11 @@ export function useTarnbotCommands({ id: tarnbotId, harness }: Tarnbot, focused:
   return {
     slashCommands: mergeSlashCommands(ofAgent, language, own),
     /** False for a command that goes to the agent as text. */
-    async onSlashCommand(name: string, goOn: GoOn): Promise<boolean> {
+    onSlashCommand(name: string, goOn: GoOn): Promise<unknown> | boolean {
       if (!own.includes(name)) return false
       if (name === 'compact')
-        await command('provider.compactThread', { threadId: tarnbotConversationId(tarnbotId) })
-      else goOn(() => router.push({ pathname: '/tarnbot-profile/[tarnbotId]/model', params: { tarnbotId } }))
+        return command('provider.compactThread', { threadId: tarnbotConversationId(tarnbotId) })
+      goOn(() => router.push({ pathname: '/tarnbot-profile/[tarnbotId]/model', params: { tarnbotId } }))
       return true
     },
   }
