@@ -1,5 +1,6 @@
 // What is offered above the field while it is typed: for the list that shows it, and for Enter, which takes the first row.
 import { getLanguage } from '@/i18n'
+import { asSearched } from '@/i18n/asSearched'
 import { fromHere } from '@/ui/navigation/fromHere'
 import type { Composition, CompositionState } from './composition'
 import { detectActiveMention, filterMentionCandidates, groupMentionCandidates } from './mentions/mentions'
@@ -42,19 +43,27 @@ export function takeFirstOffered(composition: Composition): boolean {
     knowsCommands: slashCommands.length > 0,
   })
   if (list === 'mentions') {
-    const found = filterMentionCandidates(mentionCandidates, mention?.query ?? '')
-    const first = groupMentionCandidates(found)[0]?.items[0]
+    const query = mention?.query ?? ''
+    const groups = groupMentionCandidates(filterMentionCandidates(mentionCandidates, query))
+    const rows = groups.flatMap(({ items }) => items)
+    const first = meantBy(query, rows, ({ label }) => label)
     if (first) composition.selectMention(first)
     return first !== undefined
   }
-  const query = command?.query.toLowerCase() ?? ''
-  const first = list && filterSlashCommands(slashCommands, query)[0]
+  if (!list || !command) return false
+  const { query } = command
+  const rows = filterSlashCommands(slashCommands, query)
+  const first = meantBy(query, rows, ({ name }) => name)
   if (!first) return false
   // Nothing runs that wasn't called by its name: it is written out first.
-  if (query && first.name.toLowerCase().startsWith(query)) void chooseCommand(composition, first)
+  if (query && asSearched(first.name).startsWith(asSearched(query))) void chooseCommand(composition, first)
   else writeOut(composition, first)
   return true
 }
+
+/** The first one, unless another one's name was typed to its end. */
+const meantBy = <Row>(typed: string, rows: readonly Row[], nameOf: (row: Row) => string): Row | undefined =>
+  rows.find(row => asSearched(nameOf(row)) === asSearched(typed)) ?? rows[0]
 
 /** A command of the phone's own runs at once; another one waits in the field for what is to follow it. */
 export async function chooseCommand(composition: Composition, command: SlashCommand): Promise<void> {

@@ -28,8 +28,8 @@ export async function send(composition: Composition): Promise<void> {
   const pressedFor = composition.text
   const isPreparing = composition.attachments.some(({ pending }) => pending)
   if (!composition.now().waiting && isPreparing) {
-    // Whoever typed on would be led to the new chat in mid-word.
-    if (pressedIn.onBegun) composition.change({ keyboard: { wanted: false } })
+    // Whoever typed on would be led to the new chat in mid-word. Beside a mouse his words go along.
+    if (pressedIn.onBegun) composition.change({ keyboard: afterSaying() })
     const prepared = await composition.whileWaiting(Promise.all(composition.attaching))
     // The user was told. Without the picture that it is about, the message would say something else.
     if (prepared.includes(false)) return

@@ -1,11 +1,13 @@
 // The composer of a chat that has not started. The phone gives the chat its id, so that files can go up before the
 // computer knows of it.
 import { useEffect } from 'react'
+import type { Composition } from '@/features/composer/composition'
 import { compositionFor } from '@/features/composer/useComposition'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { newChatAgain } from '@/features/shell/navigate'
 import { whenAboutToType } from '@/platform/freeFocus'
+import { hasMouse } from '@/platform/mouse'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
@@ -35,7 +37,8 @@ export function NewChatComposer({
 }: NewChatComposerProps) {
   const { place, settings } = shared
   const { project } = place
-  useTypesFromStart(shared.focused)
+  const home = compositionFor(useDraftKey())
+  useTypesFromStart(home, shared.focused)
   const draftOfChat = useDraftKey(nextId)
   const { command } = useConnection()
   const onSend = async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
@@ -62,7 +65,12 @@ export function NewChatComposer({
         onSend,
         onBegun() {
           // Nobody stops to write: what is said next belongs there.
-          compositionFor(draftOfChat).change({ keyboard: { wanted: true } })
+          const begun = compositionFor(draftOfChat)
+          if (hasMouse() && home.text) {
+            begun.write(home.text)
+            home.write('')
+          }
+          begun.change({ keyboard: { wanted: true } })
           onOpen(nextId)
         },
         sendsOffline: true,
@@ -74,11 +82,10 @@ export function NewChatComposer({
 }
 
 /** Beside a mouse, and again after "New". */
-function useTypesFromStart(focused: boolean): void {
-  const composition = compositionFor(useDraftKey())
+function useTypesFromStart(home: Composition, focused: boolean): void {
   useEffect(() => {
     if (!focused) return
-    const wait = () => whenAboutToType(() => composition.change({ keyboard: { wanted: true } }))
+    const wait = () => whenAboutToType(() => home.change({ keyboard: { wanted: true } }))
     let stopWaiting = wait()
     const stopListening = newChatAgain.subscribe(() => {
       stopWaiting()
@@ -88,7 +95,7 @@ function useTypesFromStart(focused: boolean): void {
       stopWaiting()
       stopListening()
     }
-  }, [focused, composition])
+  }, [focused, home])
 }
 
 /** All that the composer shows: the computer would fill a gap from the project's last chat. */
