@@ -29,6 +29,7 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
       isKept = !watch.mayPress(touchOf(event), whatLiesAt) && !(event.target as Element).matches(FIELDS)
       // Tells what acts at once, and spares a mouse its press. Scrolls and drags begin all the same.
       if (isKept) event.preventDefault()
+      if (hasMouse()) pressWithoutFocus((event.target as Element).closest('[role=link][tabindex]'))
     }
     const up = (event: PointerEvent) => {
       if (!event.isPrimary) return
@@ -115,6 +116,15 @@ function selectsLink({ clientX, clientY, target }: MouseEvent, { x, y }: Pressed
   if (!hasMouse() || Math.hypot(clientX - x, clientY - y) <= DRAGGED) return false
   const link = (target as Element).closest('[role=link]')
   return link !== null && getSelection()?.containsNode(link, true) === true
+}
+
+/** A drag from the first letter of a link selects nothing where the link has taken the focus. */
+function pressWithoutFocus(link: Element | null): void {
+  if (!link) return
+  link.removeAttribute('tabindex')
+  const giveBack = () => link.setAttribute('tabindex', '0')
+  for (const end of ['pointerup', 'pointercancel'])
+    addEventListener(end, giveBack, { capture: true, once: true })
 }
 
 function whatLiesAt(x: number, y: number): Pressable | null {

@@ -1,7 +1,7 @@
 // Sets a tinted or underlined piece of text apart with thin spaces. A line never breaks between them and it.
 import type { ReactNode } from 'react'
 import { Text } from 'react-native'
-import { notCopied } from './notCopied'
+import { hasMouse } from '@/platform/mouse'
 import { inPortions } from './portions'
 
 const BEFORE = '\u2009\u2060'
@@ -9,14 +9,17 @@ const AFTER = '\u2060\u2009'
 
 export function setApart(piece: ReactNode): ReactNode {
   const isText = typeof piece === 'string'
-  // No other program finds a file by a name with such spaces.
-  const style = notCopied()
-  if (isText && !style) return BEFORE + piece + AFTER
+  // A mouse selects them, too, and no other program finds a file by a name with such spaces.
+  if (hasMouse()) return <Text style={APART}>{isText ? inPortions(piece) : piece}</Text>
+  if (isText) return BEFORE + piece + AFTER
   return (
     <>
-      {style ? <Text style={style}>{BEFORE}</Text> : BEFORE}
-      {isText ? inPortions(piece) : piece}
-      {style ? <Text style={style}>{AFTER}</Text> : AFTER}
+      {BEFORE}
+      {piece}
+      {AFTER}
     </>
   )
 }
+
+/** As wide as a thin space. */
+const APART = { paddingHorizontal: 3 } as const

@@ -1,5 +1,5 @@
 // What can be done with a reply of the agent's. Trying again and forking are about its whole turn.
-import { use } from 'react'
+import { type RefObject, use } from 'react'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { asCopied } from '@/features/markdown/text/copied'
 import { useAboutChat } from '@/features/sessions/aboutChat'
@@ -23,10 +23,12 @@ interface ReplyMenuProps {
   turn: Turn
   open: boolean
   onClose: () => void
+  /** Of the reply, where the menu was asked for on them. */
+  selected: RefObject<string>
   onSelectText: () => void
 }
 
-export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: ReplyMenuProps) {
+export function ReplyMenu({ itemId, text, turn, open, onClose, selected, onSelectText }: ReplyMenuProps) {
   const t = useT()
   const actions = useTranscriptActions()
   const quote = use(ComposerQuote)
@@ -35,8 +37,9 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: R
   const retried = use(TurnStanding) === 'open' ? retryTarget(turn) : null
   const boundary = forkBoundaryMessageId(turn)
   const copied = asCopied(text)
+  const copy = () => void clipboard.writeText(selected.current || copied).catch(() => {})
   const entries: ChoiceItem[] = [
-    { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(copied).catch(() => {}) },
+    { label: t('Copy'), icon: 'copy', onPress: copy },
     { label: t('Select text'), icon: 'list', onPress: () => afterMenu(onSelectText) },
   ]
   if (canShareText) {

@@ -1,0 +1,16 @@
+// The browser's twin.
+import type { PressableProps } from 'react-native'
+
+export function onSelectedWords(note: (words: string) => void): PressableProps {
+  // Not with the wish for the menu: a Mac selects a word for that.
+  const props: object = {
+    onPointerDown: (press: PointerEvent) => note(isOnSelection(press) ? String(getSelection()) : ''),
+  }
+  return props
+}
+
+function isOnSelection({ clientX: x, clientY: y }: PointerEvent): boolean {
+  const selection = getSelection()
+  const boxes = selection?.rangeCount ? [...selection.getRangeAt(0).getClientRects()] : []
+  return boxes.some(({ left, right, top, bottom }) => x >= left && x <= right && y >= top && y <= bottom)
+}
