@@ -194,6 +194,36 @@ test('what is meant for another place is not attached, and no dropped file takes
   await expect(page.getByLabel(/^Remove /)).toHaveCount(1)
 })
 
+test('a page that an agent wrote takes what is dropped on it, or stays as it is', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  await phone.wasPaired()
+  const dropped = page.frameLocator('iframe').frameLocator('iframe').locator('p')
+  const takes = `addEventListener('drop', ({ dataTransfer }) => {
+    document.querySelector('p').textContent = dataTransfer.files[0].name
+  })`
+  for (const [script, shown] of [
+    [takes, 'phone.ts'],
+    ['', 'Drop your tide table'],
+  ]) {
+    const content = `<p>Drop your tide table</p><script>${script}</script>`
+    const made = await desktop.ask('pages.mutate', {
+      op: 'create',
+      requestId: `tides ${shown}`,
+      title: 'Tides',
+      kind: 'app',
+      content,
+    })
+    await phone.open(`/space/${(made as { page: { id: string } }).page.id}?kind=app`)
+    await expect(dropped).toHaveText('Drop your tide table')
+    await drop(page, 'phone.ts')
+    await expect(dropped).toHaveText(shown!)
+    expect(page.context().pages()).toHaveLength(1)
+  }
+})
+
 /** From the first letter of one text to the last of another, after a rest as long as a finger's that asks for a menu. */
 async function dragOver(page: Page, from: Locator, to: Locator) {
   const REST_MS = 700
@@ -229,13 +259,20 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   )
   expect(words.split('\n').at(-1)).toMatch(/^The dimmer read .* the change is in src\/dimmer\.ts\.$/)
 
-  await reply.click({ button: 'right' })
-  await page.getByRole('button', { name: 'Copy', exact: true }).click()
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-  expect(await copied()).toContain('**local time**; the change is in `src/dimmer.ts`.')
+  const copyByMenu = async () => {
+    await reply.click({ button: 'right', position: { x: 50, y: 10 } })
+    await page.getByRole('button', { name: 'Copy', exact: true }).click()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    return copied()
+  }
+  const said = page.getByText('The lamp flickers after sunset')
+  await said.click()
+  expect(await copyByMenu()).toContain('**local time**; the change is in `src/dimmer.ts`.')
+  await reply.click({ clickCount: 3 })
+  expect(await copyByMenu()).toMatch(/^The dimmer read .* the change is in src\/dimmer\.ts\.\s*$/)
 
   // What is selected already would be dragged itself.
-  await page.getByText('The lamp flickers after sunset').click()
+  await said.click()
   const name = (await file.boundingBox())!
   await page.mouse.move(name.x + 4, name.y + 8)
   await page.mouse.down()

@@ -43,7 +43,8 @@ function dragOver(event: DragEvent): void {
   if (!data) return
   event.preventDefault()
   data.dropEffect = takers.length > 0 ? 'copy' : 'none'
-  // A page of others would have it, or the browser. The mouse moves again once nothing is dragged, however that ended.
+  if (takers.length === 0) return
+  // A page of others within the chat would have it. The mouse moves again once nothing is dragged, however that ended.
   setFrames('none')
   document.addEventListener('pointermove', freeFrames, { once: true })
 }

@@ -192,6 +192,12 @@ const KEEP_PLACE = `{
     if (typeof address === 'string' && isAway(address)) event.preventDefault()
   }
   addEventListener('click', keepFromLink)
+  // A file that the page has no place for would be opened by the browser.
+  for (const type of ['dragover', 'drop'])
+    addEventListener(type, event => {
+      const isFile = event.dataTransfer?.types.includes('Files')
+      if (isFile && event.composedPath()[0].localName !== 'input') event.preventDefault()
+    })
   // Menus keep taps to themselves, and their links lead away all the same.
   for (const name of ['stopPropagation', 'stopImmediatePropagation']) {
     const stop = Event.prototype[name]
