@@ -1,7 +1,9 @@
 // The browser's twin.
 import type { PressableProps } from 'react-native'
+import { hasMouse } from './mouse'
 
 export function onSelectedWords(note: (words: string) => void): PressableProps {
+  if (!hasMouse()) return {}
   // Not with the wish for the menu: a Mac selects a word for that.
   const props: object = {
     onPointerDown: (press: PointerEvent) => note(isOnSelection(press) ? String(getSelection()) : ''),

@@ -195,8 +195,10 @@ const KEEP_PLACE = `{
   // A file that the page has no place for would be opened by the browser.
   for (const type of ['dragover', 'drop'])
     addEventListener(type, event => {
-      const isFile = event.dataTransfer?.types.includes('Files')
-      if (isFile && event.composedPath()[0].localName !== 'input') event.preventDefault()
+      const { types = [] } = event.dataTransfer ?? {}
+      // A picture that is dragged within the page has a file, too.
+      const isFile = types.includes('Files') && !types.includes('text/html')
+      if (isFile && event.composedPath()[0].type !== 'file') event.preventDefault()
     })
   // Menus keep taps to themselves, and their links lead away all the same.
   for (const name of ['stopPropagation', 'stopImmediatePropagation']) {
