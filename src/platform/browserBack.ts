@@ -23,6 +23,7 @@ export interface Entries {
 }
 
 const layers: (() => void)[] = []
+const uncovered = new Set<() => void>()
 let layLids: (() => void) | null = null
 
 /** The history tells whoever listened first, whatever the phase: this has to begin before the router does. */
@@ -37,7 +38,14 @@ export function onBack(listener: () => void): () => void {
   layLids?.()
   return () => {
     layers.splice(layers.indexOf(listener), 1)
+    if (layers.length === 0) for (const tell of uncovered) tell()
   }
+}
+
+/** Until the result is called: each time that the last layer has gone from the page. */
+export function onUncovered(listener: () => void): () => void {
+  uncovered.add(listener)
+  return () => uncovered.delete(listener)
 }
 
 /** What Back would close, if anything lies over the page. */

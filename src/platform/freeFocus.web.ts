@@ -1,5 +1,5 @@
 // The browser's twin: beside a mouse the keyboard covers nothing, and whoever comes to a new chat types at once.
-import { topLayer } from './browserBack'
+import { onUncovered, topLayer } from './browserBack'
 import { hasMouse } from './mouse'
 
 /** Nothing lies over the page, and nobody types elsewhere or goes through the page with the keys. */
@@ -13,7 +13,11 @@ const SIGNS = ['pointermove', 'keydown'] as const
  * nobody knows whether the page is listened to: it has to be heard from its beginning.
  */
 export function whenAboutToType(begin: () => void): () => void {
+  let stopWaiting = () => {}
+  let pressed: ReturnType<typeof setTimeout> | undefined
   const stop = () => {
+    stopWaiting()
+    clearTimeout(pressed)
     for (const sign of SIGNS) document.removeEventListener(sign, look, true)
   }
   const look = (event?: Event) => {
@@ -24,7 +28,12 @@ export function whenAboutToType(begin: () => void): () => void {
   if (!hasMouse()) return stop
   for (const sign of SIGNS) document.addEventListener(sign, look, true)
   // What led here was pressed, and has the focus.
-  if (document.activeElement !== document.body) look()
+  const lookAtPressed = () => document.activeElement !== document.body && look()
+  // It gets that back just after the sheet or the drawer in which it went on has gone.
+  stopWaiting = onUncovered(() => {
+    pressed = setTimeout(lookAtPressed)
+  })
+  lookAtPressed()
   return stop
 }
 

@@ -1,5 +1,8 @@
-// The words that lie selected under a press of the mouse. Phones select only where nothing else is done with a text.
+// The words on which a mouse has asked for a menu. Phones select only where nothing else is done with a text.
 import type { PressableProps } from 'react-native'
 
-/** Spread over a pressable thing: `note` is called with each press, with '' where nothing is selected. */
-export const onSelectedWords = (_note: (words: string) => void): PressableProps => ({})
+/** Spread over a text that has a menu. */
+export const noteSelected: PressableProps = {}
+
+/** Those that lay selected under the newest press on such a text, if any did. */
+export const selectedWords = (): string => ''

@@ -2,14 +2,17 @@
 import type { PressableProps } from 'react-native'
 import { hasMouse } from './mouse'
 
-export function onSelectedWords(note: (words: string) => void): PressableProps {
-  if (!hasMouse()) return {}
-  // Not with the wish for the menu: a Mac selects a word for that.
-  const props: object = {
-    onPointerDown: (press: PointerEvent) => note(isOnSelection(press) ? String(getSelection()) : ''),
-  }
-  return props
+let words = ''
+
+// Not with the wish for the menu: a Mac selects a word for that.
+const props: object = {
+  onPointerDown(press: PointerEvent) {
+    words = hasMouse() && isOnSelection(press) ? String(getSelection()).trim() : ''
+  },
 }
+export const noteSelected: PressableProps = props
+
+export const selectedWords = (): string => words
 
 function isOnSelection({ clientX: x, clientY: y }: PointerEvent): boolean {
   const selection = getSelection()

@@ -109,7 +109,7 @@ export async function runCommand(
     haptics.send()
     composition.change({ closedSlash: null })
     // The computer may have taken its time, and the user may be writing the next message.
-    if (composition.text !== text) return true
+    if (typesOn || composition.text !== text) return true
     composition.write('')
     composition.outgoing.drafts.flushDrafts()
     composition.change({ keyboard: afterSaying() })

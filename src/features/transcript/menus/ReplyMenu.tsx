@@ -1,10 +1,11 @@
 // What can be done with a reply of the agent's. Trying again and forking are about its whole turn.
-import { type RefObject, use } from 'react'
+import { use } from 'react'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { asCopied } from '@/features/markdown/text/copied'
 import { useAboutChat } from '@/features/sessions/aboutChat'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
+import { selectedWords } from '@/platform/selectedWords'
 import { canShareText, shareText } from '@/platform/share'
 import type { Turn } from '@/tarn/conversation/types'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
@@ -23,12 +24,10 @@ interface ReplyMenuProps {
   turn: Turn
   open: boolean
   onClose: () => void
-  /** Of the reply, where the menu was asked for on them. */
-  selected: RefObject<string>
   onSelectText: () => void
 }
 
-export function ReplyMenu({ itemId, text, turn, open, onClose, selected, onSelectText }: ReplyMenuProps) {
+export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: ReplyMenuProps) {
   const t = useT()
   const actions = useTranscriptActions()
   const quote = use(ComposerQuote)
@@ -37,7 +36,7 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, selected, onSelec
   const retried = use(TurnStanding) === 'open' ? retryTarget(turn) : null
   const boundary = forkBoundaryMessageId(turn)
   const copied = asCopied(text)
-  const copy = () => void clipboard.writeText(selected.current || copied).catch(() => {})
+  const copy = () => void clipboard.writeText(selectedWords() || copied).catch(() => {})
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: copy },
     { label: t('Select text'), icon: 'list', onPress: () => afterMenu(onSelectText) },

@@ -8,6 +8,7 @@ import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useT } from '@/i18n'
 import { onlyVisible } from '@/i18n/visibleText'
 import { clipboard } from '@/platform/clipboard'
+import { selectedWords } from '@/platform/selectedWords'
 import { ChangedSince } from '@/tarn/adapter/asSeen'
 import type { UserItem } from '@/tarn/conversation/types'
 import { ChatGone } from '@/tarn/link/failures'
@@ -38,9 +39,8 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
   const aboutChat = useAboutChat(conversationId)
   const draftKey = useDraftKey(conversationId)
   const newChat = useDraftKey()
-  const entries: ChoiceItem[] = [
-    { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
-  ]
+  const copy = () => void clipboard.writeText(selectedWords() || text).catch(() => {})
+  const entries: ChoiceItem[] = [{ label: t('Copy'), icon: 'copy', onPress: copy }]
   if (actions && !pending && isOnComputer(id)) {
     const words = keptText(`message:${id}`)
     const edit = async () => {

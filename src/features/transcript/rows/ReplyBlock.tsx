@@ -1,11 +1,11 @@
 // One reply of the agent's, with its menu, its pictures and its links to files.
-import { use, useRef, useState } from 'react'
+import { use, useState } from 'react'
 import { Pressable } from 'react-native'
 import { FileOpener } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
 import { hasMouse } from '@/platform/mouse'
-import { onSelectedWords } from '@/platform/selectedWords'
+import { noteSelected } from '@/platform/selectedWords'
 import type { Turn } from '@/tarn/conversation/types'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
 import { fileNamed, KnownPaths, parseFileOpenTarget, parseThreadOutputLink } from '@/tarn/files/openTarget'
@@ -29,7 +29,6 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
   const t = useT()
   const [menuOpen, setMenuOpen] = useState(false)
   const [selecting, setSelecting] = useState(false)
-  const selected = useRef('')
   const openMenu = () => {
     haptics.present()
     setMenuOpen(true)
@@ -42,9 +41,7 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
         {...(!streaming && { ...holdForMenu(openMenu), accessibilityHint: t('Long-press for actions') })}
         // Who holds the first button of a mouse is about to select words.
         {...(hasMouse() && { onLongPress: undefined })}
-        {...onSelectedWords(words => {
-          selected.current = words
-        })}
+        {...noteSelected}
         // It reads as a text, not as a button.
         style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}
       >
@@ -60,7 +57,6 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
             turn={turn}
             open={menuOpen}
             onClose={() => setMenuOpen(false)}
-            selected={selected}
             onSelectText={() => setSelecting(true)}
           />
         )}
