@@ -29,7 +29,7 @@ export function EveryTouch({ watch, ...view }: EveryTouchProps) {
       isKept = !watch.mayPress(touchOf(event), whatLiesAt) && !(event.target as Element).matches(FIELDS)
       // Tells what acts at once, and spares a mouse its press. Scrolls and drags begin all the same.
       if (isKept) event.preventDefault()
-      if (hasMouse()) pressWithoutFocus((event.target as Element).closest('[role=link][tabindex]'))
+      if (hasMouse()) pressWithoutFocus((event.target as Element).closest('[role=link][tabindex="0"]'))
     }
     const up = (event: PointerEvent) => {
       if (!event.isPrimary) return
