@@ -231,7 +231,7 @@ test('a page is there again after each tap that would have led away, in the app 
       await expect(button).not.toHaveText(before)
     }
     const shown = await button.innerText()
-    await page.waitForTimeout(300)
+    await page.waitForTimeout(300 * patience)
     await expect(button).toHaveText(shown)
   }
   await page.setContent(pageAround(leaving, 'Ships'))

@@ -1,5 +1,5 @@
 // At a laptop, with a mouse and a real keyboard: what people do there without thinking does here what it does elsewhere.
-import { statSync } from 'node:fs'
+import { statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
@@ -23,10 +23,10 @@ async function copy(page: Page, text?: string): Promise<void> {
   await page.context().clearPermissions()
 }
 
-/** What lies in this folder, dropped as the system's file manager does it. */
+/** Named from this folder on, dropped as the system's file manager does it. */
 async function drop(page: Page, ...names: string[]): Promise<void> {
   const hand = await page.context().newCDPSession(page)
-  const files = names.map(name => path.join(import.meta.dirname, name))
+  const files = names.map(name => path.resolve(import.meta.dirname, name))
   const data = { items: [], files, dragOperationsMask: 1 }
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
     await hand.send('Input.dispatchDragEvent', { type, x: 900, y: 200, data })
@@ -117,6 +117,16 @@ test('the focus stays with whoever goes through the page with the keys, or types
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
+  await phone.field.click()
+  await page.keyboard.type('@Ad')
+  await page.getByRole('button', { name: /^Ada/ }).last().waitFor()
+  await page.keyboard.press('Enter')
+  const file = page.getByRole('link', { name: 'src/dimmer.ts' })
+  await file.focus()
+  await page.keyboard.press('Enter')
+  await page.waitForURL('**/file?**')
+  await page.goBack()
+  await expect(file).toBeFocused()
   const start = page.getByRole('button', { name: 'New chat', exact: true })
   await start.focus()
   await page.keyboard.press('Enter')
@@ -159,6 +169,29 @@ test('what is pasted and dropped goes with the message of the chat in front', as
   await page.goBack()
   await expect(page).toHaveURL(/\/$/)
   await phone.seesNoMore(/^Remove /)
+})
+
+test('what is typed while the files of a first message are still prepared belongs to the next one', async ({
+  phone,
+}, info) => {
+  const { page } = phone
+  const log = info.outputPath('log.bin')
+  writeFileSync(log, new Uint8Array(9_000_000))
+  await phone.wasPaired()
+  await phone.start()
+  await expect(phone.field).toBeVisible()
+  const processor = await page.context().newCDPSession(page)
+  await processor.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  await drop(page, log)
+  await page.keyboard.type('What is this?')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('And who wrote it?', { delay: 30 })
+  await processor.detach()
+  await expect(page).toHaveURL(/session/)
+  await expect(phone.field).toHaveValue('And who wrote it?')
+  await page.getByRole('button', { name: 'New chat', exact: true }).click()
+  await expect(page).toHaveURL(/\/$/)
+  await expect(phone.field).toHaveValue('')
 })
 
 test('what is meant for another place is not attached, and no dropped file takes the app away', async ({

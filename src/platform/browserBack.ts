@@ -43,7 +43,7 @@ export function onBack(listener: () => void): () => void {
 }
 
 /** Until the result is called: each time that the last layer has gone from the page. */
-export function onUncovered(listener: () => void): () => void {
+export function onLastLayerGone(listener: () => void): () => void {
   uncovered.add(listener)
   return () => uncovered.delete(listener)
 }

@@ -122,9 +122,13 @@ function selectsLink({ clientX, clientY, target }: MouseEvent, { x, y }: Pressed
 function pressWithoutFocus(link: Element | null): void {
   if (!link) return
   link.removeAttribute('tabindex')
-  const giveBack = () => link.setAttribute('tabindex', '0')
+  const over = new AbortController()
+  const giveBack = () => {
+    link.setAttribute('tabindex', '0')
+    over.abort()
+  }
   for (const end of ['pointerup', 'pointercancel'])
-    addEventListener(end, giveBack, { capture: true, once: true })
+    addEventListener(end, giveBack, { capture: true, signal: over.signal })
 }
 
 function whatLiesAt(x: number, y: number): Pressable | null {

@@ -1,5 +1,5 @@
 // The browser's twin: beside a mouse the keyboard covers nothing, and whoever comes to a new chat types at once.
-import { onUncovered, topLayer } from './browserBack'
+import { onLastLayerGone, topLayer } from './browserBack'
 import { hasMouse } from './mouse'
 
 /** Nothing lies over the page, and nobody types elsewhere or goes through the page with the keys. */
@@ -30,7 +30,7 @@ export function whenAboutToType(begin: () => void): () => void {
   // What led here was pressed, and has the focus.
   const lookAtPressed = () => document.activeElement !== document.body && look()
   // It gets that back just after the sheet or the drawer in which it went on has gone.
-  stopWaiting = onUncovered(() => {
+  stopWaiting = onLastLayerGone(() => {
     pressed = setTimeout(lookAtPressed)
   })
   lookAtPressed()

@@ -10,6 +10,9 @@ const COPIED_PICTURE = 'image.png'
 /** The mark of what is dragged from the app itself: a picture of a reply comes as a file, too. */
 const OWN = 'application/x-tarn'
 
+/** Frames that take nothing while a file is dragged. Others never do. */
+const passedBy = new Set<HTMLIFrameElement>()
+
 const takers: { field: string; take: TakeFiles }[] = []
 
 export function onFilesGiven(field: string, take: TakeFiles): () => void {
@@ -45,7 +48,11 @@ function dragOver(event: DragEvent): void {
   data.dropEffect = takers.length > 0 ? 'copy' : 'none'
   if (takers.length === 0) return
   // A page of others within the chat would have it. The mouse moves again once nothing is dragged, however that ended.
-  setFrames('none')
+  for (const frame of document.querySelectorAll('iframe')) {
+    if (frame.style.pointerEvents === 'none') continue
+    frame.style.pointerEvents = 'none'
+    passedBy.add(frame)
+  }
   document.addEventListener('pointermove', freeFrames, { once: true })
 }
 
@@ -61,11 +68,10 @@ function filesOver({ dataTransfer }: DragEvent): DataTransfer | null {
   return hasMouse() && types.includes('Files') && !types.includes(OWN) ? dataTransfer : null
 }
 
-function setFrames(pointerEvents: 'none' | ''): void {
-  for (const { style } of document.querySelectorAll('iframe')) style.pointerEvents = pointerEvents
+function freeFrames(): void {
+  for (const { style } of passedBy) style.pointerEvents = ''
+  passedBy.clear()
 }
-
-const freeFrames = () => setFrames('')
 
 function isWritingElsewhere(): boolean {
   const { activeElement } = document

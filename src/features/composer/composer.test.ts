@@ -347,16 +347,16 @@ test.each([
 })
 
 test('what is written while a command runs stays', async () => {
-  let ran = (_: boolean) => {}
+  let ran = (_: object) => {}
   const onSlashCommand = () =>
-    new Promise<boolean>(resolve => {
+    new Promise<object>(resolve => {
       ran = resolve
     })
   composition.lend({ ...host, onSlashCommand })
   composition.type('/compact')
   const sending = send(composition)
   composition.type('Next')
-  ran(true)
+  ran({})
   await sending
   expect([composition.text, handed]).toEqual(['Next', []])
 })

@@ -57,7 +57,7 @@ export interface ComposerHost {
   /** Without it files are not uploaded ahead. */
   uploads?: UploadWay
   /** Runs a command of the phone's own; false, at once, for one that the agent should get as text. */
-  onSlashCommand?: (name: string, goOn: GoOn) => Promise<unknown> | boolean
+  onSlashCommand?: (name: string, goOn: GoOn) => Promise<object> | boolean
   /**
    * Takes a chosen mention for itself, and says how it stands in a sentence, where one was begun; null for one that the
    * message shall carry.

@@ -62,9 +62,13 @@ export function useCompositionWork(work: CompositionWork) {
       stopListening()
     }
   }, [composition, take, leave])
-  // A chat that was just begun is typed on in.
+  // A chat that was just begun is typed on in. Whoever comes back to it later finds the focus where it was.
   useEffect(() => {
-    if (active && composition.now().keyboard?.wanted && isFocusFree()) take()
+    if (!active) return
+    if (composition.now().keyboard?.wanted && isFocusFree()) take()
+    return () => {
+      if (composition.now().keyboard?.wanted) composition.change({ keyboard: null })
+    }
   }, [active, composition, take])
   // After the keyboard is listened for: this composer may be drawn anew for the app, and wishes for it.
   const chosen = useSelectedApp(active ? host.appTarget : undefined)

@@ -27,7 +27,7 @@ export function useChatCommands(options: ChatCommandsOptions) {
   const ofAgent = useAgentCommands({ harness, accountId, projectId }, focused)
   const slashCommands: SlashCommand[] = mergeSlashCommands(ofAgent, language)
   /** False for a command that goes to the agent as text. */
-  const onSlashCommand = (name: string, goOn: GoOn): Promise<unknown> | boolean => {
+  const onSlashCommand = (name: string, goOn: GoOn): Promise<object> | boolean => {
     switch (name) {
       case 'compact':
         if (!sessionId) return false

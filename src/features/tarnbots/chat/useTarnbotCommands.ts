@@ -18,7 +18,7 @@ export function useTarnbotCommands({ id: tarnbotId, harness }: Tarnbot, focused:
   return {
     slashCommands: mergeSlashCommands(ofAgent, language, own),
     /** False for a command that goes to the agent as text. */
-    onSlashCommand(name: string, goOn: GoOn): Promise<unknown> | boolean {
+    onSlashCommand(name: string, goOn: GoOn): Promise<object> | boolean {
       if (!own.includes(name)) return false
       if (name === 'compact')
         return command('provider.compactThread', { threadId: tarnbotConversationId(tarnbotId) })
