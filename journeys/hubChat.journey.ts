@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { everywhere } from './everywhere'
 import { patience } from './patience'
 import { expect, test } from './phone'
+import { hold } from './rights'
 
 const REPOSITORIES = ['project-lighthouse', 'project-logbook']
 
@@ -122,4 +123,40 @@ test('a hub whose chat was never opened is told something while the computer is 
   await desktop.comeBack()
   await desktop.untilReceived('Begin with the flags')
   await phone.sees(/This is a demo desktop/)
+})
+
+test('a chat that an agent needs can’t be taken away from it', async ({ phone }) => {
+  const { page } = phone
+  const menuEntry = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true })
+  await phone.wasPaired()
+  await phone.open('/hub-chat/hub-season')
+  await phone.tap('Chat options')
+  await expect(menuEntry('Recap')).toBeEnabled()
+  for (const name of ['Rename', 'Archive', 'Delete']) await expect(menuEntry(name)).toBeDisabled()
+})
+
+test('an agent’s link to a Tarnbot’s chat leads to the Tarnbot', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.open('/hub-chat/hub-visitors')
+  await phone.say('Ask [the keeper](thread:thread-tarnbot-ada)')
+  await phone.page.getByRole('link', { name: 'the keeper' }).click()
+  await phone.sees('Message Ada…')
+})
+
+everywhere('a copy of a hub’s chat opens within the hub; a Tarnbot’s chat has none', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.open('/hub-chat/hub-visitors')
+  await phone.say('Begin with the flags')
+  await phone.sees(/This is a demo desktop/)
+  await phone.say('Then paint the door')
+  await phone.sees(/“Then paint the door”/)
+  await hold(phone, 'Begin with the flags')
+  await phone.tap('Fork chat from here')
+  await phone.seesNoMore('Then paint the door')
+  await phone.sees('Begin with the flags')
+  await phone.sees('Overview')
+  await phone.open('/tarnbot/tarnbot-ada')
+  await hold(phone, 'Which errands are open this week?')
+  await phone.sees('Hide on this phone')
+  await phone.seesNoMore('Fork chat from here')
 })

@@ -2,9 +2,13 @@
 import { usePathname } from 'expo-router'
 import { type ReactNode, use, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { useOptionalWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
-import { chatHref, openConversation } from '@/features/shell/navigate'
+import { chatAddress } from '@/features/sessions/chatPlace'
+import {
+  isTarnbotConversation,
+  useOptionalWorkspace,
+  WorkspaceContext,
+} from '@/features/sessions/useWorkspace'
+import { openConversation } from '@/features/shell/navigate'
 import { holdPresses } from '@/features/transcript/list/Settling'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
 import type { Command } from '@/tarn/methods/vocabulary'
@@ -17,11 +21,11 @@ interface Props {
 }
 
 export function TranscriptActionsProvider({ conversationId, children }: Props) {
-  const { command } = useConnection()
+  const { command, catalog } = useConnection()
   const workspace = useOptionalWorkspace()
   const path = usePathname()
   const openFork = useStableCallback((projectId: string | undefined, sessionId: string) =>
-    openConversation(chatHref(projectId || NO_PROJECT_ID, sessionId), path),
+    openConversation(chatAddress(catalog, sessionId, { projectId }), path),
   )
   const stopInWorkspace = workspace?.stop
   const store = use(WorkspaceContext)
@@ -47,7 +51,16 @@ export function actionsOn(
   command: Command,
   { openFork, lastShown, stop }: Surroundings,
 ): TranscriptActions {
+  const fork = async (throughMessageId?: string) => {
+    const goOn = fromHere()
+    const { projectId, sessionId } = await command('session.fork', {
+      conversationId,
+      ...(throughMessageId && { throughMessageId }),
+    })
+    if (sessionId) goOn(() => openFork(projectId, sessionId))
+  }
   return {
+    ...(!isTarnbotConversation(conversationId) && { fork }),
     async stopTask(taskId) {
       await command('session.stopTask', { conversationId, taskId })
     },
@@ -63,14 +76,6 @@ export function actionsOn(
     async stop() {
       if (stop) await stop(conversationId)
       else await command('session.cancel', { conversationId })
-    },
-    async fork(throughMessageId) {
-      const goOn = fromHere()
-      const { projectId, sessionId } = await command('session.fork', {
-        conversationId,
-        ...(throughMessageId && { throughMessageId }),
-      })
-      if (sessionId) goOn(() => openFork(projectId, sessionId))
     },
     connectPlugin: ref => command('apps.connect', { ref }),
     async sendFollowUp(text) {

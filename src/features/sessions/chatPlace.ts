@@ -1,6 +1,6 @@
 // Where a chat is filed. One without a project has a place id of its own, so that addresses and drafts need no
 // special case.
-import type { Project } from '@/tarn/adapter/records'
+import type { Catalog, Project } from '@/tarn/adapter/records'
 
 export const NO_PROJECT_ID = 'no-project'
 
@@ -29,4 +29,31 @@ export function chatPlace(projects: readonly Project[], placeId: string): Projec
 export function homeProject(projects: readonly Project[], placeId?: string | null): Project | undefined {
   if (!placeId || placeId === NO_PROJECT_ID) return undefined
   return projects.find(({ id, path }) => id === placeId || path === placeId)
+}
+
+interface KnownOfChat {
+  projectId?: string
+  /** The hub that it works for. */
+  hubId?: string | null
+}
+
+/**
+ * The address at which a chat is read, whoever names it: that of the Tarnbot or hub whose own chat it is, or in whose
+ * folder it works, else that of its project.
+ */
+export function chatAddress(
+  { tarnbots, hubChats = [] }: Pick<Catalog, 'tarnbots' | 'hubChats'>,
+  chatId: string,
+  { projectId, hubId }: KnownOfChat,
+): string {
+  const [chat, place] = [chatId, projectId || NO_PROJECT_ID].map(encodeURIComponent)
+  const tarnbot = tarnbots.find(each => each.chatId === chatId)
+  if (tarnbot) return `/tarnbot/${encodeURIComponent(tarnbot.id)}`
+  const ownHub = hubChats.find(({ id, own }) => own && id === chatId)
+  if (ownHub) return `/hub-chat/${encodeURIComponent(ownHub.hubId)}`
+  const hub = hubId ?? hubChats.find(each => each.hubId === projectId)?.hubId
+  if (hub) return `/hub-chat/${encodeURIComponent(hub)}?threadId=${chat}`
+  // What a Tarnbot begins in its own folder belongs to no project that people know.
+  const isTarnbots = tarnbots.some(({ id }) => id === projectId)
+  return `/project/${isTarnbots ? NO_PROJECT_ID : place}/session/${chat}`
 }

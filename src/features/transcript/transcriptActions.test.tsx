@@ -15,7 +15,7 @@ test('a fork opens once the computer has made it, wherever it belongs', async ()
   })
 
   command.mockResolvedValueOnce({ sessionId: 'copy', projectId: 'p' })
-  await actions.fork('message')
+  await actions.fork!('message')
   expect(command).toHaveBeenCalledWith('session.fork', {
     conversationId: 'chat',
     throughMessageId: 'message',
@@ -23,9 +23,15 @@ test('a fork opens once the computer has made it, wherever it belongs', async ()
   expect(openFork).toHaveBeenCalledWith('p', 'copy')
 
   command.mockResolvedValueOnce({})
-  await actions.fork('')
+  await actions.fork!('')
   expect(command).toHaveBeenLastCalledWith('session.fork', { conversationId: 'chat' })
   command.mockRejectedValueOnce(new Error('gone'))
-  await expect(actions.fork()).rejects.toThrow('gone')
+  await expect(actions.fork!()).rejects.toThrow('gone')
   expect(openFork).toHaveBeenCalledTimes(1)
+  // A copy of a Tarnbot's own chat would stand in no list.
+  const withTarnbot = actionsOn('tarnbot:ada', command as unknown as Command, {
+    openFork,
+    lastShown: () => undefined,
+  })
+  expect(withTarnbot.fork).toBeUndefined()
 })

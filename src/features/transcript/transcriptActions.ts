@@ -12,8 +12,8 @@ export interface TranscriptActions {
   /** Whether the last message reached the agent. */
   delivery(): Promise<'ok' | 'uncertain' | 'failed'>
   stop(): Promise<void>
-  /** Opens a copy of the chat up to and with the given message. */
-  fork(throughMessageId?: string): Promise<void>
+  /** Opens a copy of the chat up to and with the given message. Absent with a Tarnbot: no list would have the copy. */
+  fork?: (throughMessageId?: string) => Promise<void>
   connectPlugin(ref: AppRef): Promise<ConnectReply>
   sendFollowUp(text: string): Promise<void>
   dismissPluginSuggestion(pluginId: string, dismissed: boolean): Promise<void>

@@ -43,6 +43,7 @@ const session = record<SessionSummary>({
 
 const tarnbot = record<Tarnbot>({
   id,
+  chatId: optional(text),
   name: or(text, ''),
   mascot: or(text, ''),
   color: or(text, ''),

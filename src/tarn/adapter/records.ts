@@ -102,6 +102,8 @@ export interface SessionPage {
 /** A companion agent; its own chat is the conversation `tarnbotConversationId(id)`. */
 export interface Tarnbot extends SeenChat {
   id: string
+  /** Its own chat, by the id that the computer gave it. Lists that an earlier version kept don't have it. */
+  chatId?: string
   name: string
   /** The key of its face. */
   mascot: string

@@ -84,13 +84,14 @@ export function tarnbotFromSummary(
   thread: Thread | undefined,
   { busy = false, preview = '', modelName }: Said = {},
 ): Tarnbot {
-  const { projectId, coordinatorName, coordinatorIcon, coordinatorColor, linkedProjectIds } = summary
+  const { projectId, coordinatorThreadId, coordinatorName, coordinatorIcon, coordinatorColor } = summary
   return {
     id: projectId,
+    ...(coordinatorThreadId && { chatId: coordinatorThreadId }),
     name: coordinatorName || 'Tarn',
     mascot: faceOf(coordinatorIcon).key,
     color: tarnbotInk(coordinatorIcon, coordinatorColor),
-    projectIds: [...linkedProjectIds],
+    projectIds: [...summary.linkedProjectIds],
     unread: 0,
     status: tarnbotStatus(summary, thread, busy),
     ...(isPaused(summary) && { paused: true }),

@@ -20,6 +20,8 @@ interface ChatMenuProps {
   sessionId: string
   /** Missing until the workspace lists the chat. */
   session?: SessionSummary
+  /** It is in a project of an agent's own, which would be mute for good without it. Default false. */
+  isAgents?: boolean
   worktreePath?: string
   harness?: string
   /** Changed files where the chat works; 0 while it is not known. */
@@ -76,11 +78,11 @@ type Sheet = (typeof SHEETS)[number]
 
 function useSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void): readonly ChoiceSection[] {
   const t = useT()
-  const { project, session, worktreePath, harness, changed, onSearch, onOpenApps } = props
+  const { project, session, isAgents, worktreePath, harness, changed, onSearch, onOpenApps } = props
   const { rename, togglePin, archive, remove } = useChangesOf(props)
   const projectId = project.id
   const inWorktree = worktreePath ? { worktreePath } : {}
-  const unlisted = session === undefined
+  const unlisted = !session || isAgents
 
   const opens = (sheet: Sheet) => () => afterMenu(() => openSheet(sheet))
   const search: ChoiceItem[] = onSearch

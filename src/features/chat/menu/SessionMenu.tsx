@@ -1,7 +1,8 @@
 // The menu of an open chat, with what only the computer's git knows: where the chat works and how much it changed.
 import { useEffect, useState } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
-import { useOpenChat } from '@/features/sessions/useWorkspace'
+import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { useInWorkspace, useOpenChat } from '@/features/sessions/useWorkspace'
 import type { Project } from '@/tarn/adapter/records'
 import { ChatMenu } from './ChatMenu'
 import { useChangedFiles } from './useChangedFiles'
@@ -19,6 +20,12 @@ const STAYS_AFTER_MS = 900
 
 export function SessionMenu({ project, sessionId, ...rest }: SessionMenuProps) {
   const session = useOpenChat(sessionId)
+  const isAgents = useInWorkspace(
+    ({ routeProjects }) =>
+      session !== undefined &&
+      session.projectId !== NO_PROJECT_ID &&
+      !routeProjects.some(({ id }) => id === session.projectId),
+  )
   const stays = useHasStayed(`${project.id}:${sessionId}`)
   const isReal = !project.container
   const branch = session?.branch || project.branch
@@ -32,6 +39,7 @@ export function SessionMenu({ project, sessionId, ...rest }: SessionMenuProps) {
       project={project}
       sessionId={sessionId}
       session={session}
+      isAgents={isAgents}
       worktreePath={worktreePath}
       changed={changed}
       {...rest}

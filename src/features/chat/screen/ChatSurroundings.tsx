@@ -66,10 +66,9 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
     const { html } = await command('orchestration.getInlineVisual', { threadId, visualId })
     return html ?? null
   })
-  const titleOf = useStableCallback((threadId: string) => {
-    const session = workspace.value().sessions.find(({ id }) => id === threadId)
-    return session && { title: session.title, projectId: session.projectId }
-  })
+  const titleOf = useStableCallback(
+    (threadId: string) => workspace.value().sessions.find(({ id }) => id === threadId)?.title,
+  )
 
   const fingerprint = computer?.id ?? ''
   const checkOfTurn = useCallback(

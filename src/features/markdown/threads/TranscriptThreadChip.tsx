@@ -2,6 +2,7 @@
 import { createContext, use } from 'react'
 import { Pressable } from 'react-native'
 import { ConnectionContext } from '@/features/connection/useConnection'
+import { chatAddress } from '@/features/sessions/chatPlace'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { fromHere } from '@/ui/navigation/fromHere'
@@ -10,28 +11,23 @@ import { setApart } from '@/ui/text/setApart'
 import { Text } from '@/ui/text/Text'
 import { textColor } from '@/ui/text/textColor'
 import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
-import { openSessionById } from './openSession'
+import { openSession } from './openSession'
 
-interface ThreadTitle {
-  title: string
-  projectId?: string
-}
+/** The title of a chat that the phone knows. */
+export const ThreadTitleLookup = createContext<((threadId: string) => string | undefined) | null>(null)
 
-/** Finds a chat that the phone knows. */
-export const ThreadTitleLookup = createContext<((threadId: string) => ThreadTitle | undefined) | null>(null)
-
-/** Opens a chat in the project that it belongs to: whoever names one seldom knows that. */
+/** Opens a chat where it belongs: whoever names one seldom knows that. */
 export function useOpenThread() {
-  const lookup = use(ThreadTitleLookup)
   const connection = use(ConnectionContext)
   return async (threadId: string, projectIdHint?: string) => {
     haptics.selection()
-    const known = lookup?.(threadId)
+    const { catalog, command } = connection?.value() ?? {}
+    const listed = catalog?.sessions.find(({ id }) => id === threadId)
     const goOn = fromHere()
     // The phone knows a hub's workers by itself, or not at all: nobody waits for the computer.
-    const asked = known ? null : connection?.value().command('projectHubs.hubOf', { threadId })
-    const hub = await asked?.catch(() => null)
-    goOn(() => openSessionById(threadId, projectIdHint ?? known?.projectId, hub?.hubId))
+    const hub = listed ? null : await command?.('projectHubs.hubOf', { threadId }).catch(() => null)
+    const known = { projectId: projectIdHint ?? listed?.projectId, hubId: hub?.hubId }
+    goOn(() => openSession(chatAddress(catalog ?? { tarnbots: [] }, threadId, known)))
   }
 }
 
@@ -50,7 +46,7 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
   const styles = useStyles()
   const { accent } = useColors()
   const known = use(ThreadTitleLookup)?.(threadId)
-  const text = label?.trim() || known?.title.trim() || threadId.slice(0, SHOWN_OF_ID)
+  const text = label?.trim() || known?.trim() || threadId.slice(0, SHOWN_OF_ID)
   const openThread = useOpenThread()
   const open = () => void openThread(threadId, projectIdHint)
   if (inline) {

@@ -56,12 +56,13 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: R
     entries.push({ label: t('Retry'), icon: 'refresh', onPress: retry })
   }
   if (quote) entries.push({ label: t('Ask about this'), icon: 'chat', onPress: () => quote(copied) })
-  if (actions && boundary) {
-    const fork = () => {
+  const fork = actions?.fork
+  if (fork && boundary) {
+    const forkHere = () => {
       const titled = aboutChat()
-      actions.fork(boundary).catch(error => reportFailure(t("Couldn't fork this chat"), error, titled))
+      fork(boundary).catch(error => reportFailure(t("Couldn't fork this chat"), error, titled))
     }
-    entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: fork })
+    entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: forkHere })
   }
   if (conversationId && isOnComputer(itemId)) {
     entries.push({

@@ -64,15 +64,18 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
       }
       words.takeAnswer(next)
     }
-    const fork = () => {
-      const titled = aboutChat()
-      actions.fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error, titled))
-    }
     // Words that couldn't leave, in a chat that has gone on since, would be out of reach.
     if ((isOpen && !turnLive) || (open && words.read())) {
       entries.push({ label: t('Edit and resend'), icon: 'edit', onPress: () => afterMenu(() => void edit()) })
     }
-    entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: fork })
+    const { fork } = actions
+    if (fork) {
+      const forkHere = () => {
+        const titled = aboutChat()
+        fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error, titled))
+      }
+      entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: forkHere })
+    }
   }
   if (conversationId && !pending) {
     entries.push({
