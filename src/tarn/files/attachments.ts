@@ -1,15 +1,7 @@
 // The files that came with a message.
 
 import type { FileEntry } from '@/tarn/conversation/types'
-
-/** What a message may carry. Kinds other than images and files are only counted. */
-interface MessageAttachment {
-  type: string
-  id: string
-  name: string
-  mimeType?: string
-  sizeBytes?: number
-}
+import type { MessageAttachment } from '../live/records'
 
 export function attachmentFiles(attachments: readonly MessageAttachment[] | undefined): FileEntry[] {
   return (attachments ?? []).flatMap(({ type, id, name, mimeType, sizeBytes }) => {

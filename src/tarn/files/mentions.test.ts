@@ -84,11 +84,12 @@ test('a link to a conversation keeps its own thread, whichever mention comes fir
 })
 
 test('attachments are listed by their id', () => {
+  const sent = { name: '', mimeType: '', sizeBytes: 12 }
   expect(
     attachmentFiles([
-      { type: 'image', id: 'a1', name: '', mimeType: '', sizeBytes: 12 },
-      { type: 'file', id: '', name: 'x' },
-      { type: 'quote', id: 'q', name: 'x' },
+      { ...sent, type: 'image', id: 'a1' },
+      { ...sent, type: 'file', id: '' },
+      { ...sent, type: 'quote', id: 'q' },
     ]),
   ).toEqual([{ id: 'a1', name: 'a1', size: 12, ref: { attachmentId: 'a1' } }])
   expect(attachmentFiles(undefined)).toEqual([])

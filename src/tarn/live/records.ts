@@ -113,7 +113,7 @@ export interface ThreadMessage {
   role: string
   /** Grows while `streaming`. */
   text: string
-  attachments?: UploadedRef[]
+  attachments?: MessageAttachment[]
   /** How a message sent during a running turn was delivered. */
   dispatchMode?: 'steer' | 'queue'
   /** False for a message that joined the running turn. */
@@ -126,13 +126,19 @@ export interface ThreadMessage {
   updatedAt: string
 }
 
-/** The desktop's reference to an uploaded attachment. */
-export interface UploadedRef {
-  type: 'image' | 'file'
+/** What came with a message. */
+export interface MessageAttachment {
+  /** Others than "image" and "file" can't be opened here, such as words that were selected at the computer. */
+  type: string
   id: string
   name: string
   mimeType: string
   sizeBytes: number
+}
+
+/** The desktop's reference to an uploaded attachment. */
+export interface UploadedRef extends MessageAttachment {
+  type: 'image' | 'file'
 }
 
 /** Everything in a thread that is no message: tool calls, approvals, progress. */

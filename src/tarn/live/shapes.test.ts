@@ -26,3 +26,9 @@ test.each<[string, object]>([
   const [turn] = new ConversationBuilder().build(thread, 0).turns
   expect(turn?.items[0]).toMatchObject({ type: 'user', text: 'Go' })
 })
+
+test('what came with a message keeps its kind: words that were selected are no file to open', () => {
+  const attachments = ['quote', 'image', null].map((type, i) => ({ type, id: `a${i}`, name: '' }))
+  const thread = readThread({ ...sampleThread({}), messages: [{ ...question, attachments }] })
+  expect(thread?.messages?.[0]?.attachments?.map(({ type }) => type)).toEqual(['quote', 'image', 'file'])
+})

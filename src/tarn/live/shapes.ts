@@ -20,6 +20,7 @@ import {
 import type {
   DesktopProject,
   GuestShare,
+  MessageAttachment,
   ModelSelection,
   PendingInteraction,
   ProviderStatus,
@@ -31,7 +32,6 @@ import type {
   ThreadMessage,
   ThreadSession,
   ThreadTurn,
-  UploadedRef,
 } from './records'
 
 const fields = record({})
@@ -67,8 +67,8 @@ export const providerStatuses = record({ providers: list(providerStatus) })
 
 // ---- One thread
 
-export const uploadedRef = record<UploadedRef>({
-  type: or(oneOf('image', 'file'), 'file'),
+export const messageAttachment = record<MessageAttachment>({
+  type: or(text, 'file'),
   id,
   name: or(text, ''),
   mimeType: or(text, ''),
@@ -79,7 +79,7 @@ const message = record<ThreadMessage>({
   id,
   role: or(text, ''),
   text: or(text, ''),
-  attachments: optional(list(uploadedRef)),
+  attachments: optional(list(messageAttachment)),
   dispatchMode: optional(oneOf('steer', 'queue')),
   startsNewTurn: optional(flag),
   turnId: nullable(text),
@@ -184,7 +184,7 @@ export const messageSent = record({
   messageId: id,
   role: or(text, ''),
   text: or(text, ''),
-  attachments: optional(list(uploadedRef)),
+  attachments: optional(list(messageAttachment)),
   turnId: optional(id),
   streaming: or(flag, false),
   dispatchMode: optional(oneOf('steer', 'queue')),

@@ -3,7 +3,7 @@ import type { RoomMember, TarnbotRoom } from '../adapter/records'
 import type { FileEntry, QuestionPrompt } from '../conversation/types'
 import { personText } from '../conversation/userText'
 import { attachmentFiles } from '../files/attachments'
-import { uploadedRef } from '../live/shapes'
+import { messageAttachment } from '../live/shapes'
 import { oncePer } from '../once'
 import {
   flag,
@@ -41,7 +41,7 @@ const line = record({
   /** Absent for the user's own. */
   senderId: nullable(text),
   text: or(text, ''),
-  attachments: optional(list(uploadedRef)),
+  attachments: optional(list(messageAttachment)),
   createdAt: or(text, ''),
 })
 
@@ -88,7 +88,7 @@ const reply = record({
     text: or(text, ''),
     createdAt: or(text, ''),
     streaming: or(flag, false),
-    attachments: optional(list(uploadedRef)),
+    attachments: optional(list(messageAttachment)),
   }),
 })
 
