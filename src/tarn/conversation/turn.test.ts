@@ -99,6 +99,42 @@ test('a reply that asked a question stays above the answer', () => {
   expect(textsOf(turn.items)).toEqual(['Red or blue?', 'It is red now.'])
 })
 
+/** All words of the agent, from top to bottom. */
+const readIn = (items: readonly TurnItem[]) =>
+  items.flatMap(item => {
+    if (item.type === 'header') return item.entries.flatMap(each => (each.type === 'prose' ? each.text : []))
+    return item.type === 'text' ? item.text : []
+  })
+
+test('words stand in the order in which they were said', () => {
+  const answer = 'x'.repeat(900)
+  const asked = [
+    did(2, 'user-input.requested', { requestId: 'r' }),
+    did(3, 'user-input.resolved', { requestId: 'r' }),
+  ]
+  const question = turnOf([
+    user(0, 'Paint it'),
+    said(1, 'Red or blue?'),
+    ...asked,
+    said(4, 'Red, then.'),
+    ran(5, 'Edit', { file_path: 'a.css', old_string: 'a', new_string: 'b' }),
+    said(6, 'It is red now.'),
+  ])
+  expect(readIn(question.items)).toEqual(['Red or blue?', 'Red, then.', 'It is red now.'])
+  const closing = turnOf([
+    user(0, 'Hi'),
+    said(1, 'Let me look.'),
+    ran(2, 'Read', { file_path: 'a.css' }),
+    said(3, answer),
+    said(4, 'Let me link the issue.'),
+    ran(5, 'link_issue'),
+    said(6, 'Done.'),
+  ])
+  expect(readIn(closing.items)).toEqual(['Let me look.', answer, 'Let me link the issue.', 'Done.'])
+  // The answer itself is no part of the work: it can be copied, and stands in the recap.
+  expect(textsOf(closing.items)).toEqual([answer, 'Let me link the issue.', 'Done.'])
+})
+
 test('time spent waiting for the user is no work, and waits that overlap count once', () => {
   const asked = [
     did(60, 'approval.requested', { requestId: 'a' }),
@@ -197,6 +233,16 @@ test('an answer brings the files it names, once, and not those shown as pictures
       ],
     },
   ])
+})
+
+test('a file that the agent sent with an earlier message stands under its answer', () => {
+  const turn = turnOf([
+    user(0, 'Draw the cat'),
+    said(1, 'Here it is.', { attachments: [image] }),
+    ran(2, 'Read', { file_path: 'a.css' }),
+    said(3, 'I also looked at the styles.'),
+  ])
+  expect(turn.items.at(-1)).toMatchObject({ type: 'files', files: [{ name: 'cat.png' }] })
 })
 
 test('a turn knows its files, its lines and its cost', () => {

@@ -50,12 +50,14 @@ export function buildTurn(
   group: TurnGroup,
   { live, isOver, outcome, waitingFor }: Standing,
 ): Turn {
-  const { id, activities, assistant } = group
+  const { id, activities } = group
   const replies = repliesOf(group, outcome)
   const shown = shownReply(replies, live, activities, waitingFor !== undefined)
   const kept = live ? new Set<string>() : keptReplies(replies, activities)
   if (shown) kept.add(shown.id)
-  const log = foldEntries(group, kept, live, isOver)
+  // They stand below the log of the work: one that has later words in it stays among them.
+  const texts = replies.slice(1 + replies.findLastIndex(({ id }) => !kept.has(id)))
+  const log = foldEntries(group, new Set(texts.map(({ id }) => id)), live, isOver)
   const startedAt = startOf(group)
   const done = live ? null : doneFacts(thread, group, startedAt, replies)
   const header = done
@@ -72,15 +74,13 @@ export function buildTurn(
   const generated = generatedMedia(activities, id, scope).filter(isCurrent)
   const named = extractTurnOutputVideos(activities, live ? [] : replies, generated, id, scope)
   const allMedia = [...generated, ...named]
-  const said = group.user ? [group.user, ...assistant] : assistant
   const files =
     shown && !shown.streaming
-      ? filesOf(shown, replies, said, { ...scope, touched: knownAbsolutePaths }, allMedia)
+      ? filesOf(group, replies, { ...scope, touched: knownAbsolutePaths }, allMedia)
       : []
   // A video that is named in short may be among the files, where its whole path is known.
   const paths = files.flatMap(({ ref }) => ('path' in ref ? ref.path.replaceAll('\\', '/') : []))
   const media = allMedia.filter(entry => entry.status !== 'ready' || !isEndOf(entry.file.id, paths))
-  const texts = [...replies.filter(reply => reply !== shown && kept.has(reply.id)), ...(shown ? [shown] : [])]
 
   const items: TurnItem[] = [
     ...userItems(group.user),
@@ -195,20 +195,20 @@ function textItem({ id, text, streaming }: ThreadMessage, fileScope: FileScope):
 /** A reply that names more of them is a list of its own, and the computer is asked about each. */
 const MOST_FILES = 100
 
-/** The files under the answer: those sent with it and those that any reply names. */
+/** The files under the answer: those that the agent sent and those that any reply names. */
 function filesOf(
-  shown: ThreadMessage,
+  { user, assistant }: TurnGroup,
   replies: readonly ThreadMessage[],
-  said: readonly ThreadMessage[],
   scope: FileScope & { touched: readonly string[] },
   media: readonly MediaEntry[],
 ): FileEntry[] {
   const inMedia = new Set(media.map(entry => (entry.status === 'ready' ? entry.file.id : undefined)))
   const files = new Map<string, FileEntry>()
+  const said = user ? [user, ...assistant] : assistant
   const spokenOf = said.flatMap(({ text }) => extractAbsolutePathsFromText(text))
   const knownAbsolutePaths = [...scope.touched, ...spokenOf]
   for (const file of [
-    ...attachmentFiles(shown.attachments),
+    ...assistant.flatMap(({ attachments }) => attachmentFiles(attachments)),
     ...replies.flatMap(reply => referencedFiles(reply.text, { ...scope, knownAbsolutePaths })),
   ]) {
     const isShown = 'path' in file.ref && inMedia.has(file.ref.path)

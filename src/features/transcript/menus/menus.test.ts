@@ -71,6 +71,20 @@ test('what is copied of an answer is what stands there, and nothing is offered f
   expect(none).toMatchObject({ copyText: '', footer: false })
 })
 
+test('what was hidden stays so where it stands among the work by now', () => {
+  const entries = ['a', 'c'].map(id => ({ type: 'prose' as const, id, text: id }))
+  const work = { type: 'header', id: 'h', live: false, entries } as unknown as TurnItem
+  const turn = { id: 't', items: [said('m'), work, replied('b')], copyText: 'a\n\nc\n\nb', footer: true }
+  const [rest] = withoutDeleted([turn], new Set(['a']))
+  expect(rest).toMatchObject({
+    copyText: 'c\n\nb',
+    footer: true,
+    items: [{}, { entries: [{ id: 'c' }] }, {}],
+  })
+  const [alone] = withoutDeleted([turn], new Set(['a', 'c']))
+  expect(alone?.items.map(({ id }) => id)).toEqual(['m', 'b'])
+})
+
 test.each(['not json', 'null', '[1]', '{"":["a"],"empty":[],"chat":["a","",7]}'])(
   'what is stored badly hides nothing it should not: %s',
   async stored => {
