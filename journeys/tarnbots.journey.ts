@@ -27,6 +27,22 @@ everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ ph
   await phone.sees(/^Ada, /)
 })
 
+everywhere('all that a Tarnbot said while it worked stays there', async ({ phone }) => {
+  const said = [
+    /^The tests are in /,
+    'One fails: the day of the change to summer time has 23 hours.',
+    /^All 15 tests/,
+  ]
+  await phone.wasPaired()
+  await phone.open('/tarnbot/tarnbot-moth')
+  await phone.say('Please run the tests')
+  await phone.sees(/^All 15 tests/)
+  for (const words of said) await phone.sees(words)
+  await phone.startAgain()
+  await phone.open('/tarnbot/tarnbot-moth')
+  for (const words of said) await phone.sees(words)
+})
+
 everywhere(
   'notes for a Tarnbot stand on its page as soon as their writer is back there',
   async ({ phone, desktop }) => {

@@ -79,6 +79,15 @@ test('a message that was never taken up can be sent again, at the end of the cha
   await press('Send again')
   expect(actions.sendFollowUp).toHaveBeenCalledExactlyOnceWith('Mend the list')
   expect(actions.editAndResend).toHaveBeenCalledOnce()
+  leave()
+  // With its file only as long as nothing followed, as in a Tarnbot's newest turn.
+  const withFile = { ...turn, items: [own, ...turn.items] }
+  await read(<TranscriptTurn onError={() => {}} turn={withFile} agent={FERN} />, actions, 'newest')
+  await press('Send again')
+  expect(actions.editAndResend).toHaveBeenCalledTimes(2)
+  leave()
+  await read(<TranscriptTurn onError={() => {}} turn={withFile} />, actions, 'past')
+  expect(button('Send again')).toBeUndefined()
 })
 
 test('items that no thread holds are drawn, and those that this phone does not know are left out', async () => {

@@ -34,7 +34,7 @@ import {
   TurnStanding,
   UnderUserMessage,
 } from './contexts'
-import { wholeTurn } from './list/longTurns'
+import { wholeTurn, withoutSteps } from './list/longTurns'
 import { useSendAgain } from './menus/useSendAgain'
 import { AutomationInstructions } from './rows/AutomationInstructions'
 import { DaySeparator } from './rows/DaySeparator'
@@ -61,7 +61,8 @@ interface Surroundings extends TranscriptTurnProps {
 }
 
 export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurnProps) {
-  const { turn, agent, retryOffered = false } = props
+  const { agent, retryOffered = false } = props
+  const turn = agent ? withoutSteps(props.turn) : props.turn
   const { id, items, stampAt } = turn
   const extras = useTurnCoordinatorExtras(id)
   const offersRetry = retryOffered || items.some(item => item.type === 'outcome' && item.retry)
@@ -69,7 +70,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   const lastText = items.findLast(item => item.type === 'text')
   const lineLeft = useLineLeft(items)
   const footer = turn.footer && <FooterOfNewest turn={wholeTurn(turn)} retry={!agent && !offersRetry} />
-  const surroundings = { ...props, live: items.some(isLive) }
+  const surroundings = { ...props, turn, live: items.some(isLive) }
   return (
     <FilesOfTurn id={wholeTurn(turn).id}>
       <View>
@@ -278,7 +279,7 @@ function NoticeLine({ turn, item }: { turn: Turn; item: NoticeItem }) {
 
 function SendAgain({ turn }: { turn: Turn }) {
   const t = useT()
-  const isFollowed = use(TurnStanding) !== 'open'
+  const isFollowed = use(TurnStanding) === 'past'
   const again = useSendAgain(turn, isFollowed)
   // Only the words can be said anew.
   const hasFiles = turn.items.some(item => item.type === 'files' && item.own)

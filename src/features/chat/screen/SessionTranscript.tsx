@@ -85,8 +85,7 @@ function useShownTurns(sessionId: string, ofTarnbot: boolean) {
   return useMemo(() => {
     const pending = outboxTurns(waiting, turns)
     const shown = withoutDeleted(pending.length > 0 ? [...turns, ...pending] : turns, deleted)
-    // The steps of a Tarnbot aren't shown.
-    return ofTarnbot ? shown : inParts(shown, collapsed)
+    return inParts(shown, collapsed, ofTarnbot)
   }, [turns, waiting, deleted, ofTarnbot, collapsed])
 }
 

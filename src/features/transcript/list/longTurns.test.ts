@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lateTurn } from '@/tarn/conversation/lateTurn'
 import type { HeaderItem, Turn, TurnItem, WorkEntry } from '@/tarn/conversation/types'
-import { inParts, wholeTurn } from './longTurns'
+import { inParts, wholeTurn, withoutSteps } from './longTurns'
 
 const prose = (at: number): WorkEntry => ({ type: 'prose', id: `p${at}`, text: `Line ${at}` })
 const asked: TurnItem[] = [
@@ -75,4 +75,17 @@ test('a turn of an ordinary day stays as it is, and nobody looks into it', () =>
     throw new Error('It was looked into.')
   })
   expect(inParts([unread, night(lines(1000))], true)[0]).toBe(unread)
+})
+
+test('a Tarnbot’s turn has its name once, then all that was said, and none of the steps', () => {
+  const step: WorkEntry = { type: 'phase', id: 'run', kind: 'run', title: 'Ran a command', steps: [] }
+  const whole = night([...lines(300), step])
+  const parts = inParts([whole], true, true)
+  expect(parts.length).toBeGreaterThan(10)
+  const items = parts.flatMap(part => withoutSteps(part).items)
+  expect(items.map(({ id }) => id)).toEqual(['m:files', 'm', 'h', ...lines(300).map(({ id }) => id), 'r'])
+  expect(entriesOf(parts)).toEqual([])
+  const short = night([prose(1), step])
+  expect(inParts([short], true, true)).toHaveLength(1)
+  expect(withoutSteps(short).items.map(({ id }) => id)).toEqual(['m:files', 'm', 'h', 'p1', 'r'])
 })

@@ -16,12 +16,24 @@ interface TurnPart extends Turn {
 export const wholeTurn = (turn: Turn | TurnPart): Turn => ('whole' in turn ? turn.whole : turn)
 
 /** The last part keeps the turn's id, and what stands under the turn. */
-export function inParts(turns: readonly Turn[], collapsed: boolean): readonly Turn[] {
+export function inParts(turns: readonly Turn[], collapsed: boolean, ofTarnbot = false): readonly Turn[] {
   // No other turn is looked into: a long chat opens at its end.
   if (!turns.some(({ isLong }) => isLong)) return turns
   const partsIn = collapsed ? partsInRuns : partsInCalls
-  return turns.flatMap(turn => (turn.isLong ? partsIn(turn) : turn))
+  return turns.flatMap(turn => (turn.isLong ? partsIn(ofTarnbot ? withoutSteps(turn) : turn) : turn))
 }
+
+/** A Tarnbot's steps aren't shown. All that it said between them is a reply, below its name. */
+export const withoutSteps = oncePer((turn: Turn): Turn => {
+  const work = turn.items.find(item => item.type === 'header')
+  if (!work || work.live || work.entries.length === 0) return turn
+  const { fileScope = {} } = turn.items.find(item => item.type === 'text') ?? {}
+  const said = work.entries.flatMap((entry): TurnItem[] =>
+    entry.type === 'prose' ? [{ type: 'text', id: entry.id, text: entry.text, fileScope }] : [],
+  )
+  const name = { ...work, entries: [] }
+  return { ...turn, items: turn.items.flatMap(item => (item === work ? [name, ...said] : item)) }
+})
 
 const partsInRuns = oncePer((turn: Turn) => partsOf(turn, true))
 const partsInCalls = oncePer((turn: Turn) => partsOf(turn, false))
@@ -44,7 +56,7 @@ function partsOf(turn: Turn, collapsed: boolean): readonly Turn[] {
 
 /** Finished work as one item for each of its lines. */
 function linesOf(item: TurnItem, collapsed: boolean): readonly TurnItem[] {
-  if (item.type !== 'header' || item.live) return [item]
+  if (item.type !== 'header' || item.live || item.entries.length === 0) return [item]
   return linesOfWork(item, collapsed).map(entry => ({
     ...item,
     id: `${item.id}:${entry.id}`,

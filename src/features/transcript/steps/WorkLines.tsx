@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useLanguage } from '@/i18n'
-import { hasMouse } from '@/platform/mouse'
 import type { HeaderItem, WorkEntry, WorkItem, WorkPhase } from '@/tarn/conversation/types'
 import { resolveTodoPlanPresentation, type TaskListTask, turnWorkMessage } from '@/tarn/words/plan'
 import { stepText, untoldFailure } from '@/tarn/words/steps'
@@ -34,7 +33,7 @@ export function WorkLines({ item }: { item: HeaderItem | WorkItem }) {
 function WorkLine({ entry }: { entry: WorkEntry }) {
   switch (entry.type) {
     case 'prose':
-      return <Markdown text={entry.text} selectable={hasMouse()} />
+      return <Markdown text={entry.text} />
     case 'narration':
       return <NarrationRow line={entry.line} />
     case 'todo':
