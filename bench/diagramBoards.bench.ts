@@ -6,7 +6,7 @@ import { compare } from './measure'
 const SHORT = 20_000
 
 const TEXTS: Record<string, readonly string[]> = {
-  mindmap: [' a\n', '  [b]\n', ' ', '\n \n', '::icon(', '(', '"`', '%%'],
+  mindmap: [' a\n', '  [b]\n', ' ', '\n \n', '::icon(', '(', 'a (b) ', 'a (b', '"`', '%%'],
   kanban: [' a\n', 'a@{x: 1}\n', ' ', 'word', '@{"', '::icon('],
   ishikawa: [' a\n', ' ', '\n \n', '%%', 'word'],
   'wardley-beta': ['A -> B\n', 'A B ', ' ', "+'", '"', 'A -', 'accDescr {', '1'],

@@ -17,6 +17,16 @@ describe('the text of a board', () => {
     ])
   })
 
+  it('keeps all words of its columns and cards, with what stands in round brackets', () => {
+    const { sections } = read('kanban\nIn progress (2)\n  Fix it (urgent)@{ ticket: 42 }\n  Ask (@ben)')
+    expect(sections).toMatchObject([
+      {
+        label: 'In progress (2)',
+        items: [{ label: 'Fix it (urgent)', ticket: '42' }, { label: 'Ask (@ben)' }],
+      },
+    ])
+  })
+
   it.each([
     ['ticket: 42', { ticket: '42' }],
     ['\n  priority: High\n  label: Other\n', { priority: 'High', label: 'Other' }],

@@ -14,6 +14,11 @@ const LABEL = /[^)\](}]+/y
 const MARKDOWN = /[^`"]+/y
 const DATA = /[^}^"]+/y
 
+/** Round brackets after a blank are words, too, as in "Search (web)". With quotes in them they give a shape. */
+const idMadeOf = (letter: string) =>
+  new RegExp(String.raw`${letter}+(?:(?<=\s)\((?!-?")[^()[\]{}\n]+\)(?!\))${letter}*)*`, 'y')
+const ID = { MINDMAP: idMadeOf(String.raw`[^([\n){}]`), KANBAN: idMadeOf(String.raw`[^([\n){}@]`) }
+
 export class IndentedTreeLexer extends ModeLexer<TreeKind, Mode> {
   protected readonly closing = { line: 'EOF' } as const
   protected readonly rules = {
@@ -28,13 +33,11 @@ export class IndentedTreeLexer extends ModeLexer<TreeKind, Mode> {
   }
   private readonly header: TreeHeader
   private readonly headerWord: RegExp
-  private readonly id: RegExp
 
   constructor(text: string, header: TreeHeader) {
     super(text, 'line')
     this.header = header
     this.headerWord = new RegExp(`${header}(?!\\w)`, 'iy')
-    this.id = header === 'KANBAN' ? /[^([\n){}@]+/y : /[^([\n){}]+/y
   }
 
   private readRun(kind: TreeKind, pattern: RegExp): boolean {
@@ -56,7 +59,7 @@ export class IndentedTreeLexer extends ModeLexer<TreeKind, Mode> {
     const opener = this.match(TWO_CHAR_OPENER)
     if (opener >= 0) return this.take('NODE_DSTART', opener, 'label')
     if (['(', ')', '['].includes(this.char)) return this.take('NODE_DSTART', this.at + 1, 'label')
-    return this.readRun('NODE_ID', this.id)
+    return this.readRun('NODE_ID', ID[this.header])
   }
 
   private readLabel(): boolean {

@@ -65,8 +65,10 @@ function readNode(tokens: Cursor, model: IndentedTreeModel, isKanban: boolean, i
   const id = tokens.kind === 'NODE_ID' ? tokens.take() : undefined
   let label = id ?? ''
   let type: NodeType = 0
-  let orElse = `, 'NODE_DSTART'${mayHaveData}`
-  if (tokens.kind === 'NODE_DSTART') {
+  // What has brackets among its words is no name: they would be lost to a label.
+  const mayHaveLabel = !id?.includes('(')
+  let orElse = (mayHaveLabel ? ", 'NODE_DSTART'" : '') + mayHaveData
+  if (mayHaveLabel && tokens.kind === 'NODE_DSTART') {
     const open = tokens.take()
     label = tokens.expect('NODE_DESCR')
     type = model.getType(open, tokens.expect('NODE_DEND'))
