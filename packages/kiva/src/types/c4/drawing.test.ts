@@ -5,6 +5,7 @@ import { c4Text } from '../../testing/c4Text.ts'
 import { drawText, errorOf, faultsOf } from '../../testing/diagramTexts.ts'
 import { plainSearch } from '../../testing/plainC4Search.ts'
 import { seeds } from '../../testing/random.ts'
+import { readDrawing } from '../../testing/readDrawing.ts'
 import type { C4Box } from './boxes.ts'
 import { layoutC4Boundaries } from './layoutC4.ts'
 import { c4ShapeForm, c4ShapeSize } from './measureC4.ts'
@@ -181,6 +182,19 @@ describe('drawings', () => {
     ])
     expect(svg.match(/class="kiva-marker"/g)).toHaveLength(4)
     for (const text of ['1: x', '2:', '3: y']) expect(svg).toContain(`>${text}</text>`)
+  })
+
+  it.each([
+    ['beside', 2],
+    ['below', 1],
+  ])('shows which boundary asks the one %s it', (_, inRow) => {
+    const { svg } = draw([
+      ...['Boundary(x, "Shop") {', 'System(a, "A")', '}', 'Boundary(y, "Bank") {', 'System(b, "B")', '}'],
+      ...['Rel(x, y, "Asks for money", "JSON")', `UpdateLayoutConfig("4", "${inRow}")`],
+    ])
+    const { lines, labels } = readDrawing(svg, fallbackMeasurer)
+    const [arrow, { plate }] = [lines[0]!.marks[0]!, labels[0]!]
+    expect(Math.max(arrow.left - plate.right, arrow.top - plate.bottom)).toBeGreaterThan(8)
   })
 
   it('moves a loop away from a relation that leaves the same side', () => {

@@ -69,7 +69,7 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
     return Math.max(1, Math.min(limit, Math.floor((compact.width + gap - 2 * pad) / (widest + gap))))
   }
   const columnGap = compact?.columnGap ?? COLUMN_GAP
-  const boundaryGap = BOUNDARY_GAP + roomBetween(model, order)
+  const [boundaryGap, boundaryRowGap] = boundaryGaps(model, order)
 
   /** Where the boundaries within each one begin, below its elements. */
   const kidsTops = new Map<C4BoundaryBox, number>()
@@ -78,8 +78,8 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
     const inRow = perRow(shapeInRow, nodes, columnGap)
     const [nodesW, nodesH] = layoutC4Rows(nodes, inRow, columnGap, ROW_GAP, true)
     const kidsInRow = perRow(boundaryInRow, kids, boundaryGap)
-    const [kidsW, kidsH] = layoutC4Rows(kids, kidsInRow, boundaryGap, boundaryGap, false)
-    const between = nodesH > 0 && kidsH > 0 ? boundaryGap : 0
+    const [kidsW, kidsH] = layoutC4Rows(kids, kidsInRow, boundaryGap, boundaryRowGap, false)
+    const between = nodesH > 0 && kidsH > 0 ? boundaryRowGap : 0
     const inset = box.boundary.parent ? pad : 0
     kidsTops.set(box, nodesH + between)
     box.w = Math.max(nodesW, kidsW, box.headW + 2 * HEAD_MARGIN - 2 * inset) + 2 * inset
@@ -102,6 +102,13 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
     }
   }
   return { order, boxes }
+}
+
+/** A relation that ends on a boundary has only the gap beside it for its arrow and its label, as between elements. */
+function boundaryGaps(model: C4Model, order: readonly C4BoundaryBox[]): [column: number, row: number] {
+  const room = roomBetween(model, order)
+  const isNamed = model.rels.some(({ from, to }) => [from, to].some(alias => !model.shapeIndex.has(alias)))
+  return isNamed ? [COLUMN_GAP + room, ROW_GAP + room] : [BOUNDARY_GAP + room, BOUNDARY_GAP + room]
 }
 
 /** What boundaries need beyond their usual gaps for the relations that run between them. */
