@@ -28,10 +28,13 @@ describe('the text of a gantt chart', () => {
     expect(model.tasks).toMatchObject([{ task: '; x ', id: 'task1', raw: { end: '1d' } }])
   })
 
-  it.each(['Call for papers ', 'Click dummy '])('a task may be called %s', task => {
-    const text = `gantt\ndateFormat YYYY-MM-DD\n${task}: a, 2024-01-01, 3d\nclick a call f()\n`
-    expect(parseGantt(text, {}, undefined).tasks).toMatchObject([{ task, id: 'a', clickable: true }])
-  })
+  it.each(['Call for papers ', 'Click dummy ', 'Click once, then call Ann '])(
+    'a task may be called %s',
+    task => {
+      const text = `gantt\ndateFormat YYYY-MM-DD\n${task}: a, 2024-01-01, 3d\nclick a call f()\n`
+      expect(parseGantt(text, {}, undefined).tasks).toMatchObject([{ task, id: 'a', clickable: true }])
+    },
+  )
 
   it.each([
     ['gantt\nTask A', "Expecting 'taskData', got 'NL'"],
@@ -40,7 +43,7 @@ describe('the text of a gantt chart', () => {
     ['gantt\n2024-01-31 release : 1d', /'click', got 'date'$/],
     ['gantt\naccDescription text', /got 'accDescription'$/],
     ['gantt\naccDescr {', /got '1'$/],
-    ['gantt\nclick a, b href "x"', "Expecting 'callbackname', 'href', got 'taskTxt'"],
+    ['gantt\nclick a b href "x"', "Expecting 'callbackname', 'href', got 'taskTxt'"],
     ['gantt\nclick a call cb', /'click', 'callbackargs', 'href', got 'callbackname'$/],
     ['gantt\nclick a href "x" call f(1) : 1d', /'click', got 'taskData'$/],
     ['gantt\nA : done, crit', 'Task "A" needs a duration or an end date.'],
@@ -83,6 +86,9 @@ describe('the drawing', () => {
       'A : a, 2024-01-01, 1d\nB : b, after a, 1d\nclick a,b href "https://a.example/?x&y"\nclick b href "javascript:x()"'
     expect(draw(text).links).toEqual([{ id: 'a', href: 'https://a.example/?x&y', internal: false }])
     expect(draw(text, { links: false }).svg).not.toContain('<a ')
+    const both = 'A : a, 2024-01-01, 1d\nB : b, after a, 1d\nclick a, b href "https://a.example"'
+    expect(draw(both).links.map(({ id }) => id)).toEqual(['a', 'b'])
+    expect(parseGantt(`${dated}${both}\n`, {}).tasks).toHaveLength(2)
   })
 
   it('marks today unless it is told not to', () => {

@@ -71,7 +71,9 @@ const KEYWORDS = new Map<string, readonly Keyword[]>([
 
 /** What a call stands behind. */
 const CALLERS: ReadonlySet<string | undefined> = new Set(['click', 'href'])
-const CLICK = /click\s+\S+\s+(?:call|href)\s/iy
+/** Of tasks. A blank may follow the comma between two. */
+const IDS = /\S+(?:(?<=,) +(?!(?:call|href)\s)\S+)*/iy
+const CLICK = new RegExp(`click\\s+${IDS.source}\\s+(?:call\\s+\\w+\\(|href\\s)`, 'iy')
 
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
@@ -101,7 +103,9 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     callbackName: () => this.callbackName(),
     callbackArgs: () => this.skipAndLeave(')') || this.upTo('callbackargs', /\)/g),
     click: () =>
-      isSpaceChar(this.text.charCodeAt(this.at)) ? this.skip(1, 'leave') : this.upTo('click', /\s/g),
+      isSpaceChar(this.text.charCodeAt(this.at))
+        ? this.skip(1, 'leave')
+        : this.take('click', this.match(IDS)),
   }
 
   private initial(): boolean {

@@ -88,7 +88,7 @@ class GanttParser {
   /** A link, a function to call, or both in either order. Nobody calls the function. */
   private readClick(): void {
     const { cursor, model } = this
-    const ids = cursor.take()
+    const ids = cursor.take().replaceAll(' ', '')
     const isCall = cursor.kind === 'callbackname'
     if (!isCall && cursor.kind !== 'href') cursor.fail("'callbackname', 'href'")
     let url: string | undefined
