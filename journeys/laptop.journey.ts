@@ -83,7 +83,7 @@ test('whoever comes to the app types, sends with Enter and types on, also in Chi
   await expect(phone.field).toHaveValue(' and since when?')
 })
 
-test('Enter takes the first row of an open list, and presses the button under an answer in one’s own words', async ({
+test('Enter takes the best row of an open list, and presses the button under an answer in one’s own words', async ({
   phone,
   desktop,
 }) => {
@@ -109,6 +109,36 @@ test('Enter takes the first row of an open list, and presses the button under an
   await page.keyboard.press('Enter')
   await phone.seesNoMore('Type your answer')
   await expect.poll(() => said(desktop)).toContain('ask me what @Ada should do')
+})
+
+test('in an open list the arrows choose, Escape leaves the words, and so does Enter where no row is called so', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await phone.field.click()
+  // Found by the folder that it lies in.
+  await page.keyboard.type('I was @home')
+  await phone.sees('@Night log')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => said(desktop)).toContain('I was @home')
+
+  await page.keyboard.type('mail @Ad')
+  await phone.sees('@Ada')
+  await page.keyboard.press('Escape')
+  await phone.seesNoMore('@Ada')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => said(desktop)).toContain('mail @Ad')
+
+  await page.keyboard.type('/c')
+  await page.keyboard.press('ArrowDown')
+  const lit = page.getByTestId('slash-command-clear')
+  await expect(phone.field).toHaveAttribute('aria-activedescendant', (await lit.getAttribute('id'))!)
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/\/$/)
+  expect(await desktop.received('provider.compactThread')).toEqual([])
 })
 
 test('the focus stays with whoever goes through the page with the keys, or types elsewhere', async ({

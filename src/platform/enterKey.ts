@@ -1,5 +1,11 @@
-// What Enter does in a field of several lines. On phones it makes a new line.
+// What Enter does in a field of several lines, and which keys go to the list that is open above one. On phones it makes a
+// new line.
 import type { TextInputProps } from 'react-native'
 
+export type ListKey = 'Enter' | 'Escape' | 'ArrowUp' | 'ArrowDown'
+
+/** False for a key that does in the field what it always does. */
+export type PressInList = (key: ListKey, caret: number) => boolean
+
 /** Spread over the field. */
-export const actsOnEnter = (_act: () => void): TextInputProps => ({})
+export const actsOnEnter = (_act: () => void, _pressInList?: PressInList): TextInputProps => ({})

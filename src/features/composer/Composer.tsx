@@ -6,7 +6,7 @@ import { useConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { ModelChipButton } from '@/features/models/chip/ModelChip'
 import { useIsLow } from '@/features/shell/frame/sessionLayout'
-import { t } from '@/i18n'
+import { t, useLanguage } from '@/i18n'
 import type { InputHandle } from '@/platform/growingInput'
 import Animated from '@/platform/motion'
 import { RoundButton } from '@/ui/forms/RoundButton'
@@ -24,6 +24,7 @@ import type { MentionCandidate } from './mentions/mentions'
 import { QuickPhotos, useQuickPhotos } from './photos/QuickPhotos'
 import { clearQuote, useComposerInbox } from './seams/composerInbox'
 import { placeholderForTab } from './seams/placeholder'
+import { defaultSlashCommands } from './slash/slashCommands'
 import { AttachmentStrip } from './surface/AttachmentStrip'
 import { ChipsRow, type ContextChip } from './surface/ChipsRow'
 import { Field } from './surface/Field'
@@ -110,6 +111,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const focus = useFieldFocus(input, () => isHeld)
   const expanded = focus.focused || isHeld
 
+  const language = useLanguage()
   const {
     onSend,
     onBegun,
@@ -119,7 +121,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onSlashCommand,
     onMention,
     mentionCandidates = NO_CANDIDATES,
-    slashCommands,
+    slashCommands = defaultSlashCommands(language),
     startsIn,
     aboutChat,
     appTarget,

@@ -16,7 +16,6 @@ import { attach, removeAttachment } from './attaching/attach'
 import type { Picker } from './attaching/pick'
 import { type ComposerHost, Composition } from './composition'
 import type { MentionCandidate } from './mentions/mentions'
-import { takeFirstOffered } from './offered'
 import { clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox, sayAbout } from './seams/composerInbox'
 import { send } from './sendRoad'
 
@@ -317,33 +316,6 @@ test('a command of the phone runs and leaves files alone; any other text that be
     await send(composition)
   }
   expect([ran, handed.map(([text]) => text)]).toEqual([['plan'], ['/review', '/plan b']])
-})
-
-test.each([
-  ['/comp', '', ['compact']],
-  // Found by what it does.
-  ['/context', '/compact ', []],
-  ['/', '/compact ', []],
-  ['/test', '/test ', ['test']],
-  ['and @Ada', 'and @Ada ', []],
-  ['/nothing', null, []],
-])('Enter on %j takes what is meant of the open list', async (typed, left, asked) => {
-  const ran: string[] = []
-  const command = (name: string, description = '') =>
-    ({ id: name, name, description, source: 'provider' }) as const
-  composition.lend({
-    ...host,
-    slashCommands: [command('compact', 'Make room in the context'), command('test-all'), command('test')],
-    mentionCandidates: [
-      { ...care, id: 'adam', label: 'Adam' },
-      { ...care, label: 'Ada' },
-    ],
-    onSlashCommand: name => ran.push(name) > 0 && name === 'compact',
-  })
-  composition.type(typed)
-  expect(takeFirstOffered(composition)).toBe(left !== null)
-  await settle()
-  expect([composition.text, ran]).toEqual([left ?? typed, asked])
 })
 
 test('what is written while a command runs stays', async () => {

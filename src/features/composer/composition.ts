@@ -24,13 +24,7 @@ import type { Titled } from '@/ui/dialogs/dialogQueue'
 import type { IconName } from '@/ui/icons/Icon'
 import type { GoOn } from '@/ui/navigation/fromHere'
 import { quickToEdit } from '@/ui/text/quickToDraw'
-import {
-  detectActiveMention,
-  isInSentence,
-  type MentionCandidate,
-  type MentionCategory,
-  withMention,
-} from './mentions/mentions'
+import { isInSentence, type MentionCandidate, type MentionCategory, withMention } from './mentions/mentions'
 import type { SlashCommand } from './slash/slashCommands'
 
 type HandOver = (text: string, attachments: readonly Attachment[], ...appMention: [AppMention?]) => unknown
@@ -110,6 +104,8 @@ export interface CompositionState {
   /** Where the mention or the command stands whose list the user closed. */
   readonly closedMention: number | null
   readonly closedSlash: number | null
+  /** The row of the open list that the arrow keys went to. */
+  readonly goneTo: string | null
   /** Replaced with every wish for the keyboard to come or to go; null when it may stay as it is. */
   readonly keyboard: { readonly wanted: boolean } | null
 }
@@ -131,6 +127,7 @@ export class Composition {
     mentionsForced: false,
     closedMention: null,
     closedSlash: null,
+    goneTo: null,
     keyboard: null,
   }
   /** The chips as they are kept with the draft. */
@@ -223,10 +220,13 @@ export class Composition {
   readonly type = (text: string): void => {
     noteWriting()
     this.write(text)
-    // Beside a mouse Enter would take its first row, and whoever types on means to send.
-    if (this.state.mentionsForced && hasMouse()) this.change({ mentionsForced: false })
+    const { mentionsForced, closedMention, closedSlash, goneTo } = this.state
+    // Beside a mouse Enter would take a row of it, and whoever types on means to send.
+    if (mentionsForced && hasMouse()) this.change({ mentionsForced: false })
     if (this.app && !this.isNamed(this.app)) this.keepApp(null)
-    if (this.state.closedMention !== null) this.change({ closedMention: null })
+    if (closedMention !== null || goneTo !== null) this.change({ closedMention: null, goneTo: null })
+    // Escape is soon pressed, and whoever begins anew wants the list.
+    if (closedSlash !== null && text.trim() === '/' && hasMouse()) this.change({ closedSlash: null })
   }
 
   write(text: string): void {
@@ -288,11 +288,6 @@ export class Composition {
   readonly removeChip = (chip: MentionChip): void => {
     if (chip.appMention && this.app?.mention.path === chip.appMention.path) this.keepApp(null)
     this.change({ chips: this.namedBut(({ id }) => id === chip.id) })
-  }
-
-  readonly closeMentions = (): void => {
-    const closedMention = detectActiveMention(this.text)?.start ?? null
-    this.change({ mentionsForced: false, closedMention })
   }
 
   /** An app that was chosen for this chat on the apps screens. */

@@ -1,73 +1,114 @@
-// What is offered above the field while it is typed: for the list that shows it, and for Enter, which takes the first row.
-import { getLanguage } from '@/i18n'
+// The list above the field while a mention or a command is typed: what draws it and the keys both ask here what it offers.
 import { asSearched } from '@/i18n/asSearched'
+import type { ListKey } from '@/platform/enterKey'
+import { hasMouse } from '@/platform/mouse'
 import { fromHere } from '@/ui/navigation/fromHere'
-import type { Composition, CompositionState } from './composition'
-import { detectActiveMention, filterMentionCandidates, groupMentionCandidates } from './mentions/mentions'
-import { runCommand } from './sendRoad'
+import type { ComposerHost, Composition, CompositionState } from './composition'
 import {
-  defaultSlashCommands,
-  detectActiveSlashCommand,
-  filterSlashCommands,
-  type SlashCommand,
-} from './slash/slashCommands'
+  detectActiveMention,
+  filterMentionCandidates,
+  groupMentionCandidates,
+  isPastName,
+  type MentionCandidate,
+} from './mentions/mentions'
+import { ranked } from './ranked'
+import { runCommand } from './sendRoad'
+import { detectActiveSlashCommand, filterSlashCommands, type SlashCommand } from './slash/slashCommands'
 
-interface Typed {
-  /** Where it begins, if one is being typed. */
-  mention: number | undefined
-  command: number | undefined
-  blocked: boolean
-  /** The chat has none to offer otherwise. */
-  knowsCommands: boolean
+export type Offering = Pick<ComposerHost, 'blocked' | 'mentionCandidates' | 'slashCommands'>
+
+interface Offered<Row> {
+  /** Where the "@" or "/" stands; null when the list was opened without one. */
+  start: number | null
+  query: string
+  /** In the order in which they are shown. */
+  rows: readonly Row[]
+  /** Beside a mouse, the one that Enter takes. */
+  lit: Row | undefined
 }
 
-export function openList(
-  { mentionsForced, closedMention, closedSlash }: CompositionState,
-  { mention, command, blocked, knowsCommands }: Typed,
-): 'mentions' | 'commands' | null {
+export type OpenList =
+  ({ of: 'mentions' } & Offered<MentionCandidate>) | ({ of: 'commands' } & Offered<SlashCommand>)
+
+export function openList(text: string, state: CompositionState, offering: Offering): OpenList | null {
+  const { blocked, mentionCandidates = [], slashCommands = [] } = offering
   if (blocked) return null
-  if (mentionsForced || (mention !== undefined && mention !== closedMention)) return 'mentions'
-  return knowsCommands && command !== undefined && command !== closedSlash ? 'commands' : null
+  const mention = detectActiveMention(text)
+  if (state.mentionsForced || (mention && mention.start !== state.closedMention)) {
+    const { start, query } = mention ?? { start: null, query: '' }
+    const groups = groupMentionCandidates(filterMentionCandidates(mentionCandidates, query))
+    if (groups.length === 0 && isPastName(mentionCandidates, query)) return null
+    const rows = groups.flatMap(({ items }) => items)
+    // Whoever was "@home" means no skill that lies in a folder of this name.
+    const lit = litOf(rows, state, query, ({ label }) => [label, ''])
+    return { of: 'mentions', start, query, rows, lit }
+  }
+  const command = detectActiveSlashCommand(text)
+  if (!command || command.start === state.closedSlash || slashCommands.length === 0) return null
+  const { start, query } = command
+  const rows = filterSlashCommands(slashCommands, query)
+  const lit = litOf(rows, state, query, ({ name, description }) => [name, description])
+  return { of: 'commands', start, query, rows, lit }
 }
 
-/** False where no list is open, or nothing in it fits. */
-export function takeFirstOffered(composition: Composition): boolean {
-  const { text, host } = composition
-  const { blocked, mentionCandidates = [], slashCommands = defaultSlashCommands(getLanguage()) } = host
-  const mention = detectActiveMention(text)
-  const command = detectActiveSlashCommand(text)
-  const list = openList(composition.now(), {
-    mention: mention?.start,
-    command: command?.start,
-    blocked,
-    knowsCommands: slashCommands.length > 0,
-  })
-  if (list === 'mentions') {
-    const query = mention?.query ?? ''
-    const groups = groupMentionCandidates(filterMentionCandidates(mentionCandidates, query))
-    const rows = groups.flatMap(({ items }) => items)
-    const first = meantBy(query, rows, ({ label }) => label)
-    if (first) composition.selectMention(first)
-    return first !== undefined
+/** The one that the arrows went to, or else whose name was typed to its end, or else the best. */
+function litOf<Row extends { id: string }>(
+  rows: readonly Row[],
+  { goneTo }: CompositionState,
+  query: string,
+  textsOf: (row: Row) => readonly [name: string, description: string],
+): Row | undefined {
+  if (!hasMouse()) return undefined
+  return (
+    rows.find(({ id }) => id === goneTo) ??
+    rows.find(row => isWhole(query, textsOf(row)[0])) ??
+    ranked(rows, query, textsOf)[0]
+  )
+}
+
+const isWhole = (typed: string, name: string): boolean => asSearched(typed) === asSearched(name)
+
+/** What a key does in the open list; false where it is one for the text. */
+export function pressInList(composition: Composition, key: ListKey, caret: number): boolean {
+  const list = openList(composition.text, composition.now(), composition.host)
+  if (!list) return false
+  switch (key) {
+    case 'Enter':
+      return takeLit(composition, list)
+    case 'Escape':
+      closeList(composition, list)
+      return true
+    default:
+      // Before what is typed, whoever wrote several lines goes through these.
+      return caret >= (list.start ?? 0) && goOn(composition, list, key === 'ArrowDown')
   }
-  if (!list || !command) return false
-  const { query } = command
-  const rows = filterSlashCommands(slashCommands, query)
-  const first = meantBy(query, rows, ({ name }) => name)
-  if (!first) return false
-  // Nothing runs that wasn't called by its name: it is written out first.
-  if (query && asSearched(first.name).startsWith(asSearched(query))) void chooseCommand(composition, first)
-  else writeOut(composition, first)
+}
+
+function goOn(composition: Composition, { rows, lit }: OpenList, down: boolean): boolean {
+  const place = rows.findIndex(({ id }) => id === lit?.id)
+  const next = down ? (rows[place + 1] ?? rows[0]) : rows.at(Math.max(place, 0) - 1)
+  if (next) composition.change({ goneTo: next.id })
+  return next !== undefined
+}
+
+function takeLit(composition: Composition, { of, query, lit }: OpenList): boolean {
+  if (!lit) return false
+  if (of === 'mentions') composition.selectMention(lit)
+  // Nothing runs that was neither typed in full nor gone to: it is written out first.
+  else if (isWhole(query, lit.name) || lit.id === composition.now().goneTo)
+    void chooseCommand(composition, lit)
+  else writeOut(composition, lit)
   return true
 }
 
-/** The first one, unless another one's name was typed to its end. */
-const meantBy = <Row>(typed: string, rows: readonly Row[], nameOf: (row: Row) => string): Row | undefined =>
-  rows.find(row => asSearched(nameOf(row)) === asSearched(typed)) ?? rows[0]
+export function closeList(composition: Composition, { of, start }: OpenList): void {
+  if (of === 'mentions') composition.change({ mentionsForced: false, closedMention: start })
+  else composition.change({ closedSlash: start, keyboard: { wanted: true } })
+}
 
 /** A command of the phone's own runs at once; another one waits in the field for what is to follow it. */
 export async function chooseCommand(composition: Composition, command: SlashCommand): Promise<void> {
-  composition.change({ closedSlash: null })
+  composition.change({ closedSlash: null, goneTo: null })
   const titled = composition.host.aboutChat?.()
   if (!(await runCommand(composition, command.name.toLowerCase(), fromHere(), titled)))
     writeOut(composition, command)

@@ -1,4 +1,8 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
+import type { ListKey } from '@/platform/enterKey'
+import { settle } from '@/tarn/testing/manualClock'
+import { OutgoingPhone } from '@/tarn/testing/outgoingPhone'
+import { Composition } from './composition'
 import {
   detectActiveMention,
   filterMentionCandidates,
@@ -6,6 +10,7 @@ import {
   type MentionCandidate,
   stripActiveMention,
 } from './mentions/mentions'
+import { openList, pressInList } from './offered'
 import {
   defaultSlashCommands,
   detectActiveSlashCommand,
@@ -13,6 +18,8 @@ import {
   mergeSlashCommands,
   typedCommand,
 } from './slash/slashCommands'
+
+vi.mock('@/platform/mouse', () => ({ hasMouse: () => true }))
 
 test.each([
   ['@', { start: 0, query: '' }],
@@ -93,4 +100,108 @@ test("the phone's own commands come first and win over an agent's of the same na
     'fork',
     'clear',
   ])
+})
+
+describe('the open list', () => {
+  const command = (name: string, description = '') =>
+    ({ id: name, name, description, source: 'provider' }) as const
+  const person = (label: string, more: Partial<MentionCandidate> = {}) =>
+    ({ id: label, label, category: 'bot', ...more }) as const
+  const compact = command('compact', 'Make room in the context')
+  const slashCommands = [compact, command('clear'), command('test-all'), command('test')]
+  const mentionCandidates = [
+    person('Calendar', { category: 'app', subtitle: 'Adds a day' }),
+    person('Adam'),
+    person('Ada'),
+    person('Night log', { category: 'skill', keywords: ['/home/demo'] }),
+    person('小满'),
+    person('小满茶铺'),
+  ]
+  const ran: string[] = []
+  const host = {
+    connected: true,
+    blocked: false,
+    slashCommands,
+    mentionCandidates,
+    onSend: () => {},
+    onSlashCommand: (name: string) => ran.push(name) > 0 && name !== 'test',
+  }
+  const typed = (text: string) => {
+    ran.length = 0
+    const composition = new Composition('draft', new OutgoingPhone().outgoing)
+    composition.lend(host)
+    composition.type(text)
+    return composition
+  }
+  const press = (composition: Composition, keys: string) =>
+    keys.split(' ').map(key => pressInList(composition, key as ListKey, composition.text.length))
+
+  test.each([
+    ['/c', 'Enter', '/compact ', []],
+    ['/compact', 'Enter', '', ['compact']],
+    // Found by what it does.
+    ['/context', 'Enter', '/compact ', []],
+    ['/c', 'ArrowDown Enter', '', ['clear']],
+    ['/c', 'ArrowUp ArrowUp Enter', '', ['compact']],
+    ['/test', 'Enter', '/test ', ['test']],
+    ['and @ad', 'Enter', 'and @Adam ', []],
+    ['and @Ada', 'Enter', 'and @Ada ', []],
+    ['I was @home', 'ArrowDown Enter', 'I was @“Night log” ', []],
+  ])('%j, %s leaves %j', async (text, keys, left, asked) => {
+    const composition = typed(text)
+    expect(press(composition, keys)).not.toContain(false)
+    await settle()
+    expect([composition.text, ran]).toEqual([left, asked])
+  })
+
+  test.each([
+    ['I was @home', 'Enter'],
+    ['/nothing', 'ArrowDown ArrowUp Enter'],
+    ['@小满请回信', 'ArrowDown Escape Enter'],
+    ['no list', 'ArrowUp Escape Enter'],
+  ])('in %j the text has its keys: %s', (text, keys) => {
+    const composition = typed(text)
+    expect(press(composition, keys)).not.toContain(true)
+    expect(composition.text).toBe(text)
+  })
+
+  test.each(['/c', 'ask @ad'])('Escape closes that of %j, and Enter is for the text again', text => {
+    const composition = typed(text)
+    expect(press(composition, 'Escape Enter')).toEqual([true, false])
+    expect(composition.text).toBe(text)
+    composition.type(text.slice(0, -1))
+    composition.type('/')
+    expect(press(composition, 'ArrowDown')).toEqual([true])
+  })
+
+  test('the row that one went to stays lit while others come; without it nothing runs', async () => {
+    const composition = typed('/c')
+    press(composition, 'ArrowDown')
+    composition.lend({ ...host, slashCommands: [command('commit'), ...slashCommands] })
+    const lit = () => openList(composition.text, composition.now(), composition.host)?.lit?.id
+    expect(lit()).toBe('clear')
+    composition.lend({ ...host, slashCommands: [compact] })
+    press(composition, 'Enter')
+    await settle()
+    expect([composition.text, ran]).toEqual(['/compact ', []])
+  })
+
+  test('whoever types on begins with the best row again, and before the "@" the arrows move the caret', () => {
+    const composition = typed('first\nthen @a')
+    press(composition, 'ArrowDown')
+    composition.type('first\nthen @ad')
+    expect(pressInList(composition, 'ArrowDown', 3)).toBe(false)
+    press(composition, 'Enter')
+    expect(composition.text).toBe('first\nthen @Adam ')
+  })
+
+  test.each([
+    ['小满', ['小满', '小满茶铺']],
+    ['小满茶', ['小满茶铺']],
+    ['小满请回信', undefined],
+    ['大满', []],
+  ])('what is offered for "@%s"', (query, labels) => {
+    const list = openList(`@${query}`, typed('').now(), host)
+    expect(list?.rows.map(({ id }) => id)).toEqual(labels)
+  })
 })

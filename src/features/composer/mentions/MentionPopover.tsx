@@ -8,13 +8,7 @@ import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
 import { TypingPopover, TypingRow } from '../surface/TypingPopover'
-import {
-  filterMentionCandidates,
-  groupMentionCandidates,
-  isPastName,
-  type MentionCandidate,
-  type MentionCategory,
-} from './mentions'
+import { groupMentionCandidates, type MentionCandidate, type MentionCategory } from './mentions'
 
 const WORDS = {
   title: { en: 'Mention apps, assistants, skills, or files', zh: '引用应用、助手、技能或文件' },
@@ -33,9 +27,10 @@ const CATEGORIES: Record<MentionCategory, { heading: Word; icon: IconName }> = {
 }
 
 interface MentionPopoverProps {
-  open: boolean
   query: string
+  /** Those that fit. */
   candidates: readonly MentionCandidate[]
+  lit?: MentionCandidate
   onSelect: (candidate: MentionCandidate) => void
   onClose: () => void
   onBrowseApps?: () => void
@@ -43,9 +38,9 @@ interface MentionPopoverProps {
 }
 
 export function MentionPopover({
-  open,
   query,
   candidates,
+  lit,
   onSelect,
   onClose,
   onBrowseApps,
@@ -53,9 +48,7 @@ export function MentionPopover({
 }: MentionPopoverProps) {
   const styles = useStyles()
   const language = useLanguage()
-  if (!open) return null
-  const groups = groupMentionCandidates(filterMentionCandidates(candidates, query))
-  if (groups.length === 0 && isPastName(candidates, query)) return null
+  const groups = groupMentionCandidates(candidates)
   return (
     <TypingPopover
       icon="mention"
@@ -94,6 +87,7 @@ export function MentionPopover({
               {items.map(candidate => (
                 <TypingRow
                   key={candidate.id}
+                  lit={candidate.id === lit?.id}
                   label={`@${candidate.label}`}
                   mark={
                     candidate.figure ?? (

@@ -5,28 +5,27 @@ import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { TypingPopover, TypingRow } from '../surface/TypingPopover'
-import { filterSlashCommands, type SlashCommand } from './slashCommands'
+import type { SlashCommand } from './slashCommands'
 
 interface SlashCommandPopoverProps {
-  open: boolean
   query: string
+  /** Those that fit. */
   commands: readonly SlashCommand[]
+  lit?: SlashCommand
   onSelect: (command: SlashCommand) => void
   onClose: () => void
   testID?: string
 }
 
 export function SlashCommandPopover({
-  open,
   query,
   commands,
+  lit,
   onSelect,
   onClose,
   testID = 'slash-command-popover',
 }: SlashCommandPopoverProps) {
   const tag = t({ en: 'CLI', zh: '扩展' })
-  if (!open) return null
-  const found = filterSlashCommands(commands, query)
   return (
     <TypingPopover
       icon="terminal"
@@ -36,15 +35,16 @@ export function SlashCommandPopover({
       maxHeight={220}
       testID={testID}
     >
-      {found.length === 0 && (
+      {commands.length === 0 && (
         <View style={{ alignItems: 'center', padding: space.xl }}>
           <AppText tone="muted">{t('No matching commands')}</AppText>
         </View>
       )}
       <Rows>
-        {found.map(command => (
+        {commands.map(command => (
           <TypingRow
             key={command.id}
+            lit={command.id === lit?.id}
             label={`/${command.name} ${command.description}`}
             testID={`slash-command-${command.name}`}
             mark={<AppText tone="muted">/</AppText>}

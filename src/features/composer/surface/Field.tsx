@@ -8,7 +8,7 @@ import { useKeyboardHeight } from '@/platform/keyboard'
 import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '@/ui/theme/theme'
 import type { Composition } from '../composition'
-import { takeFirstOffered } from '../offered'
+import { pressInList } from '../offered'
 import { send } from '../sendRoad'
 import { useWritten, useWrittenNow } from '../useComposition'
 import { fieldHeights } from './measures'
@@ -64,7 +64,10 @@ export function Field({ composition, input, placeholder, locked, asked, expanded
       )}
       <GrowingInput
         {...props}
-        {...actsOnEnter(() => takeFirstOffered(composition) || send(composition))}
+        {...actsOnEnter(
+          () => send(composition),
+          (key, caret) => pressInList(composition, key, caret),
+        )}
         ref={input}
         nativeID={COMPOSER_INPUT_ID}
         text={composition.source}

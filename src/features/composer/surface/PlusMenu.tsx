@@ -51,7 +51,9 @@ export function PlusMenu({ composition, open, options, onClose, onLeft }: PlusMe
       onPhotos={handOver(add(pickPhotos))}
       onFiles={handOver(add(pickFiles))}
       onPaste={canPaste ? add(pasteImage) : undefined}
-      onSkills={handOver(() => composition.change({ mentionsForced: true, keyboard: { wanted: true } }))}
+      onSkills={handOver(() =>
+        composition.change({ mentionsForced: true, goneTo: null, keyboard: { wanted: true } }),
+      )}
     />
   )
 }

@@ -2,6 +2,7 @@
 import type { ReactNode } from 'react'
 import { Pressable, ScrollView, useWindowDimensions, View } from 'react-native'
 import { useKeyboardHeight } from '@/platform/keyboard'
+import { useLitRow } from '@/platform/litRow'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
@@ -76,6 +77,8 @@ export function TypingPopover({
 const LEAVES_FOCUS = { onMouseDown: (event: { preventDefault(): void }) => event.preventDefault() } as object
 
 interface TypingRowProps {
+  /** Enter takes it. */
+  lit: boolean
   /** What is said of it aloud. */
   label: string
   mark: ReactNode
@@ -88,10 +91,12 @@ interface TypingRowProps {
   onPress: () => void
 }
 
-export function TypingRow({ label, mark, title, hint, subtitle, tag, testID, onPress }: TypingRowProps) {
+export function TypingRow(props: TypingRowProps) {
+  const { lit, label, mark, title, hint, subtitle, tag, testID, onPress } = props
   const styles = useStyles()
   return (
     <RowButton
+      {...useLitRow(lit)}
       role="button"
       aria-label={label}
       testID={testID}
@@ -99,7 +104,8 @@ export function TypingRow({ label, mark, title, hint, subtitle, tag, testID, onP
         haptics.selection()
         onPress()
       }}
-      style={styles.row}
+      light={lit ? 'fillActive' : undefined}
+      style={[styles.row, lit && styles.lit]}
     >
       <View style={styles.mark}>{mark}</View>
       <View style={{ flex: 1 }}>
@@ -147,6 +153,13 @@ const useStyles = themedStyles(colors => ({
     gap: space.lg,
     paddingHorizontal: space.xl,
     paddingVertical: space.sm,
+  },
+  /** Within the panel's round corners, with its words where they were. */
+  lit: {
+    marginHorizontal: space.md,
+    paddingHorizontal: space.xl - space.md,
+    borderRadius: radii.control,
+    backgroundColor: colors.fillActive,
   },
   mark: { ...square(28), borderRadius: radii.control, backgroundColor: colors.fillSecondary },
   tag: {
