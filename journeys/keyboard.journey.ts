@@ -1,5 +1,6 @@
 // A phone's keyboard covers a third of the display, and comes when all else stands still: what is written, and the
 // button that takes it, stay above it.
+import { randomUUID } from 'node:crypto'
 import { expect, onPhones } from './everywhere'
 
 interface Field {
@@ -103,3 +104,19 @@ for (const { name, address, way = [], label, button } of FIELDS)
     expect(Math.floor(phone.app.endOf(label))).toBeLessThanOrEqual(KEYBOARD_TOP)
     expect(Math.floor(phone.app.endOf(button))).toBeLessThanOrEqual(KEYBOARD_TOP)
   })
+
+onPhones('a list that opens over the keyboard takes the first tap', async ({ phone, desktop }) => {
+  const { id, title } = (await desktop.threads()).find(each => each.title.includes('lamp flicker'))!
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId: id,
+    message: { messageId: randomUUID(), role: 'user', text: 'Please hang', attachments: [] },
+  })
+  await phone.wasPaired()
+  await phone.open('/hub-chat/hub-visitors')
+  await phone.write('And then')
+  await phone.tap(/^Awaiting approval: /)
+  await phone.tap(`Stop ${title}`)
+  await expect.poll(async () => (await desktop.thread(id))?.session?.status).not.toBe('running')
+})

@@ -24,6 +24,7 @@ export function SideScroll({ onLayout, onContentSizeChange, ...props }: SideScro
     <GestureDetector gesture={scroll}>
       <ScrollView
         horizontal
+        keyboardShouldPersistTaps="handled"
         onLayout={event => {
           setRoom(event.nativeEvent.layout.width)
           onLayout?.(event)

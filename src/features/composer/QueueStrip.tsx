@@ -1,11 +1,12 @@
 // The messages that wait behind the running turn, above the composer.
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { takenApart } from '@/tarn/words/quotes'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -22,7 +23,7 @@ export function QueueStrip({ queued, ...actions }: QueueStripProps) {
   const styles = useStyles()
   if (queued.length === 0) return null
   return (
-    <ScrollView aria-live="polite" keyboardShouldPersistTaps="handled" style={styles.panel}>
+    <ScrollView aria-live="polite" style={styles.panel}>
       <Rows>
         {queued.map((message, place) => (
           <View key={message.id} style={place > 0 && styles.divided}>

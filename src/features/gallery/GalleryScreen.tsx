@@ -1,9 +1,10 @@
 // Every control in every state. The address chooses what is shown, so that a script can take the pictures:
 // /gallery?section=icons&scheme=dark&theme=grove&accent=red&language=zh&scale=1.3
 import { useEffect, useState } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { type Language, setLanguageSetting, useLanguage } from '@/i18n'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AppText } from '@/ui/text/AppText'
 import { setAppearancePreference } from '@/ui/theme/appearance'
@@ -63,7 +64,6 @@ export function GalleryScreen() {
       role="main"
       style={styles.page}
       contentContainerStyle={[styles.content, { paddingTop: insets.top + space.lg }]}
-      keyboardShouldPersistTaps="handled"
     >
       <Choices
         items={['light', 'dark'] as const}

@@ -117,7 +117,6 @@ export function TodosScreen() {
           paddingBottom: bottom + 40,
         }}
         showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
         // A turned phone's keyboard would lie over the field.
         renderScrollComponent={scroller => <KeyboardAvoidScroll {...scroller} />}
         // What was done stays in the list for good, so that it grows long.

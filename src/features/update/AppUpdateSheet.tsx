@@ -1,9 +1,10 @@
 // The one place where an update is looked for, read about, downloaded and installed.
-import { ActivityIndicator, ScrollView, View } from 'react-native'
+import { ActivityIndicator, View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
 import { links } from '@/platform/links'
 import { PrimaryButton, type PrimaryButtonProps } from '@/ui/forms/PrimaryButton'
 import { Icon } from '@/ui/icons/Icon'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { disc, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'

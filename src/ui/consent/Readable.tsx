@@ -1,10 +1,17 @@
 // What is read before a decision. Where it doesn't fit it scrolls, and its lower edge fades as long as it goes on.
-import { type ComponentRef, type ReactNode, type Ref, useRef, useState } from 'react'
-import { ScrollView, type ScrollViewProps, type StyleProp, View, type ViewStyle } from 'react-native'
+import { type ReactNode, type Ref, useRef, useState } from 'react'
+import {
+  type ScrollViewInstance,
+  type ScrollViewProps,
+  type StyleProp,
+  View,
+  type ViewStyle,
+} from 'react-native'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { GradualFade } from '../navigation/GradualFade'
 import { type Palette, useColors } from '../theme/theme'
 
-export type Scroller = ComponentRef<typeof ScrollView>
+export type Scroller = ScrollViewInstance
 
 export interface ReadableProps {
   children: ReactNode
@@ -36,7 +43,6 @@ export function Readable(props: ReadableProps) {
         ref={ref}
         {...scrolling}
         nestedScrollEnabled
-        keyboardShouldPersistTaps="handled"
         style={PART}
         contentContainerStyle={contentStyle}
         // Of rarer ones, phones leave out the last, which tells that its end is reached.

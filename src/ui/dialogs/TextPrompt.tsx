@@ -1,9 +1,10 @@
 // Asks for a short text: one line, or more where the text had more.
 import { useEffect, useRef, useState } from 'react'
-import { Pressable, ScrollView, useWindowDimensions } from 'react-native'
+import { Pressable, useWindowDimensions } from 'react-native'
 import { useT } from '@/i18n'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { haptics } from '@/ui/haptics'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
@@ -63,11 +64,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
       testID="text-prompt-sheet"
       headerLeft={<LeaveButton label={t('Cancel')} onPress={cancel} />}
     >
-      <ScrollView
-        style={sheetContent.scroll}
-        contentContainerStyle={styles.content}
-        keyboardShouldPersistTaps="handled"
-      >
+      <ScrollView style={sheetContent.scroll} contentContainerStyle={styles.content}>
         {request.isOvertaken && (
           <AppText variant="secondary" tone="inkSecondary">
             {t('This has become “{name}” on your computer since. Yours would take its place.', {

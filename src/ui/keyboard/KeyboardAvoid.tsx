@@ -10,5 +10,5 @@ export function KeyboardAvoid(props: ComponentProps<typeof KeyboardAvoidingView>
 }
 
 export function KeyboardAvoidScroll(props: ComponentProps<typeof KeyboardAwareScrollView>) {
-  return <KeyboardAwareScrollView bottomOffset={FIELD_GAP} {...props} />
+  return <KeyboardAwareScrollView bottomOffset={FIELD_GAP} keyboardShouldPersistTaps="handled" {...props} />
 }

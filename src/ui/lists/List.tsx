@@ -16,6 +16,7 @@ export function List<Item>({ renderItem, ...list }: ListProps<Item>) {
   const Around = list.horizontal || list.numColumns ? Boundary : RowBoundary
   return (
     <FlatList
+      keyboardShouldPersistTaps="handled"
       {...list}
       renderItem={row => (
         <Around>

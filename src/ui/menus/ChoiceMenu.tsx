@@ -2,7 +2,6 @@
 import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react'
 import {
   Pressable,
-  ScrollView,
   type StyleProp,
   StyleSheet,
   useWindowDimensions,
@@ -12,6 +11,7 @@ import {
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED } from '@/ui/pressed'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { AnchoredPopover, type AnchorRect, measureAnchor } from './AnchoredPopover'
@@ -172,7 +172,6 @@ export function PopoverMenuList({ sections, onClose }: PopoverMenuListProps) {
       style={[styles.list, { maxHeight }]}
       contentContainerStyle={styles.content}
       showsVerticalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
     >
       <Rows>
         {sections.map((section, index) => (

@@ -1,8 +1,9 @@
 // A list of actions in a bottom sheet.
 import { Fragment, type ReactNode } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { panel, space, themedStyles } from '@/ui/theme/theme'
 import type { ChoiceSection } from './choices'
@@ -34,7 +35,6 @@ export function ChoiceSheet({ open, onClose, title, sections, above, headerRight
         style={styles.list}
         contentContainerStyle={styles.content}
         showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
       >
         {above}
         <Rows>

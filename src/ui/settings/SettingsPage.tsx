@@ -52,7 +52,6 @@ export function SettingsPage({ children, top, onRefresh, refreshing = false }: S
       }}
       showsVerticalScrollIndicator={false}
       contentInsetAdjustmentBehavior="never"
-      keyboardShouldPersistTaps="handled"
       refreshControl={
         onRefresh && (
           <RefreshControl

@@ -1,5 +1,5 @@
 // A sheet of one scrolling page, with the button that closes it.
-import { ScrollView } from 'react-native'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { LeaveButton } from '../navigation/LeaveButton'
 import { BottomSheet, type BottomSheetProps } from './BottomSheet'
 import { sheetContent } from './sheetContent'
@@ -7,11 +7,7 @@ import { sheetContent } from './sheetContent'
 export function PageSheet({ children, ...sheet }: BottomSheetProps) {
   return (
     <BottomSheet headerLeft={<LeaveButton onPress={sheet.onClose} />} {...sheet}>
-      <ScrollView
-        style={sheetContent.scroll}
-        contentContainerStyle={sheetContent.page}
-        keyboardShouldPersistTaps="handled"
-      >
+      <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
         {children}
       </ScrollView>
     </BottomSheet>

@@ -12,12 +12,12 @@ import {
   type GestureResponderEvent,
   type NativeScrollEvent,
   type NativeSyntheticEvent,
-  ScrollView,
   SectionList,
   StyleSheet,
   View,
 } from 'react-native'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { List } from '../lists/List'
 import { shouldExpandDetentOnScroll, shouldExpandDetentOnTouchMove } from './sheetRules'
 

@@ -1,8 +1,9 @@
 // The sheets of a workbook, one of which is shown.
 import { useRef } from 'react'
-import { Pressable, ScrollView, type ScrollViewInstance, View } from 'react-native'
+import { Pressable, type ScrollViewInstance, View } from 'react-native'
 import { useT } from '@/i18n'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { haptics } from '../haptics'
 import { PRESSED } from '../pressed'
 import { AppText } from '../text/AppText'

@@ -2,8 +2,9 @@
 // follows from its texts, so that any place of it can be found without drawing what lies before.
 import { columnsOf } from '@tarn/shared/columns'
 import { createContext, memo, type ReactElement, use, useState } from 'react'
-import { type RefreshControlProps, ScrollView, View } from 'react-native'
+import { type RefreshControlProps, View } from 'react-native'
 import { List } from '@/ui/lists/List'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { space, tabularNums, themedStyles } from '@/ui/theme/theme'

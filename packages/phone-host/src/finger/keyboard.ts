@@ -75,6 +75,14 @@ export class Keyboard {
     }
     this.tellViews('MoveEnd', height)
     this.host.emit(`KeyboardController::keyboardDid${way}`, { ...event, timestamp: Date.now() })
+    this.tellLists(way, height)
+  }
+
+  /** React Native's own word. By it, lists know whether a tap may be meant to close the keyboard. */
+  private tellLists(way: string, height: number): void {
+    const { screen } = this.host.device
+    const endCoordinates = { screenX: 0, screenY: screen.height - height, width: screen.width, height }
+    this.host.emit(`keyboardDid${way}`, { duration: 0, easing: 'keyboard', endCoordinates })
   }
 
   private tellViews(type: string, height: number): void {

@@ -86,7 +86,6 @@ export function AppsScreen() {
         }}
         showsVerticalScrollIndicator={false}
         keyboardDismissMode={dismissByDrag}
-        keyboardShouldPersistTaps="handled"
         refreshControl={
           <RefreshControl {...pull} progressViewOffset={headerHeight} tintColor={muted} colors={[muted]} />
         }

@@ -1,11 +1,12 @@
 // The tabs over the apps' list, and the chips of the tab that is open.
 import { useRef } from 'react'
-import { ScrollView, type ScrollViewInstance, View } from 'react-native'
+import { type ScrollViewInstance, View } from 'react-native'
 import { t, useT } from '@/i18n'
 import type { ShelfKey } from '@/tarn/apps/records'
 import { Chip } from '@/ui/choices/Chip'
 import { Segments } from '@/ui/choices/Segments'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { sizes, space } from '@/ui/theme/theme'
 import { shelfLabel } from '../appWording'
 import { type Filters, filtersOf } from './filters'
@@ -42,7 +43,6 @@ export function FilterBar({ filters, onChange, shelves, hasOfficial }: FilterBar
           ref={strip}
           horizontal
           showsHorizontalScrollIndicator={false}
-          keyboardShouldPersistTaps="handled"
           style={{ marginHorizontal: -sizes.screenPadding }}
           contentContainerStyle={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}
         >

@@ -1,11 +1,12 @@
 // Where a schedule is written as a cron expression: the text, ready-made ones, and what it comes to.
 import { CRON_MAX_LENGTH, foldCron, readCron } from '@tarn/shared/automations/cron'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { getLanguage, useLanguage, useT } from '@/i18n'
 import { oncePer } from '@/tarn/once'
 import { CRON_PRESETS, cronPreview, cronRunWords, cronWords } from '@/tarn/words/cron'
 import { Chip } from '@/ui/choices/Chip'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { MONO_FONT } from '@/ui/text/fonts'

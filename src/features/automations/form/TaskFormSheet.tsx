@@ -106,7 +106,6 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
         key={view.at === 'pick' ? view.field : view.at}
         style={sheetContent.scroll}
         contentContainerStyle={sheetContent.page}
-        keyboardShouldPersistTaps="handled"
       >
         {view.at === 'main' && (
           <MainView

@@ -16,11 +16,7 @@ export function ImageRatioStrip({
 }) {
   const styles = useStyles()
   return (
-    <SideScroll
-      showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
-      contentContainerStyle={styles.strip}
-    >
+    <SideScroll showsHorizontalScrollIndicator={false} contentContainerStyle={styles.strip}>
       {IMAGE_RATIOS.map(ratio => {
         const selected = ratio === mode.ratio
         return (

@@ -1,6 +1,6 @@
 // What the share sheet shows: the way to a link, or how the shared chat is doing.
 import { useState } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
 import { visibleText } from '@/i18n/visibleText'
 import { clipboard } from '@/platform/clipboard'
@@ -11,6 +11,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import {

@@ -18,7 +18,6 @@ export function AttachmentStrip({ composition }: { composition: Composition }) {
   return (
     <SideScroll
       showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
       style={{ height: 76, flexGrow: 0 }}
       contentContainerStyle={{ paddingHorizontal: space.xl, gap: space.md, alignItems: 'center' }}
     >

@@ -40,7 +40,6 @@ export function ChipsRow({
     <View style={styles.row}>
       <SideScroll
         showsHorizontalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
         scrollEventThrottle={32}
         onLayout={({ nativeEvent }) => setScroll(now => ({ ...now, view: nativeEvent.layout.width }))}
         onContentSizeChange={content => setScroll(now => ({ ...now, content }))}

@@ -1,12 +1,13 @@
 // Everything that can be added to a message or set for its chat. The sheet only shows and passes on: each row is
 // there when somebody answers it.
 import type { ReactNode } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { t, useLanguage } from '@/i18n'
 import { phoneWord, type Word } from '@/i18n/words'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { haptics } from '@/ui/haptics'
 import type { IconName } from '@/ui/icons/Icon'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
@@ -83,11 +84,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
       headerLeft={<LeaveButton onPress={onClose} />}
       testID="plus-session-sheet"
     >
-      <ScrollView
-        showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        contentContainerStyle={styles.content}
-      >
+      <ScrollView showsVerticalScrollIndicator={false} contentContainerStyle={styles.content}>
         <View style={styles.tiles}>
           <CaptureTile icon="camera" label={t('Camera')} onPress={leaveFor(capture.onCamera)} />
           <CaptureTile icon="image" label={t('Photos')} onPress={leaveFor(capture.onPhotos)} />

@@ -1,11 +1,12 @@
 // The panel above the field that offers what can be chosen while something is typed.
 import type { ReactNode } from 'react'
-import { Pressable, ScrollView, useWindowDimensions, View } from 'react-native'
+import { Pressable, useWindowDimensions, View } from 'react-native'
 import { useKeyboardHeight } from '@/platform/keyboard'
 import { useLitRow } from '@/platform/litRow'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import {

@@ -87,7 +87,6 @@ function Tree({ folder }: { folder: WorkingFolder }) {
       initialNumToRender={24}
       windowSize={3}
       showsVerticalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
       contentContainerStyle={room}
       ListEmptyComponent={
         error ? (
@@ -141,7 +140,6 @@ function Found({ folder, text }: { folder: WorkingFolder; text: string }) {
       )}
       initialNumToRender={16}
       showsVerticalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
       contentContainerStyle={room}
       {...(truncated && { ListFooterComponent: <Note>{t('There is more. Type on to find it.')}</Note> })}
       ListEmptyComponent={

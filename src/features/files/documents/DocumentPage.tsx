@@ -1,6 +1,7 @@
 // What Word files and decks are drawn on and with.
 import type { ReactNode } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { inMiddle, space, widths } from '@/ui/theme/theme'

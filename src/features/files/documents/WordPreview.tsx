@@ -1,8 +1,9 @@
 // A Word file: its headings, paragraphs, lists and tables.
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocBlock } from '@/tarn/files/docPreview'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import { Bullet, DocumentPage, type Insets, Nothing } from './DocumentPage'

@@ -1,9 +1,10 @@
 // Which part of the library is shown.
-import { Pressable, ScrollView } from 'react-native'
+import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
 import type { LibraryFilter, LibraryFolderRow } from '@/tarn/words/library'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -33,7 +34,6 @@ export function FilterChips({ filter, folders, hasTrash, onChoose, onNewFolder }
     <ScrollView
       horizontal
       showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
       style={styles.strip}
       contentContainerStyle={styles.chips}
     >

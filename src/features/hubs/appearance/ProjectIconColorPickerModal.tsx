@@ -1,9 +1,10 @@
 // The sheet in which a coordinated project gets its colour and its icon. Each choice is told at once; the sheet stays.
 import { type ReactNode, useState } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { PRESSED } from '@/ui/pressed'
 import { ProjectGlyph, tinted } from '@/ui/projects/ProjectGlyph'
@@ -48,11 +49,7 @@ export function ProjectIconColorPickerModal(props: ProjectIconColorPickerModalPr
       headerLeft={<LeaveButton onPress={onClose} />}
       headerRight={<ProjectGlyph icon={icon} color={color} size={28} />}
     >
-      <ScrollView
-        style={[sheetContent.scroll, styles.body]}
-        contentContainerStyle={sheetContent.page}
-        keyboardShouldPersistTaps="handled"
-      >
+      <ScrollView style={[sheetContent.scroll, styles.body]} contentContainerStyle={sheetContent.page}>
         <Section title={t('Color')}>
           <Colors chosen={color} onChoose={chosen => onSelect({ icon, color: chosen })} />
         </Section>

@@ -53,7 +53,6 @@ export function HubsScreen() {
         data={rows}
         keyExtractor={({ id }) => id}
         showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
         keyboardDismissMode={dismissByDrag}
         style={{ flex: 1 }}
         contentContainerStyle={{ ...PAGE_COLUMN, paddingTop: headerHeight + space.lg, paddingBottom: room }}

@@ -109,7 +109,6 @@ export function NewHubScreen() {
         }}
         bottomOffset={FOOT_ROOM}
         keyboardDismissMode={dismissByDrag}
-        keyboardShouldPersistTaps="handled"
         showsVerticalScrollIndicator={false}
       >
         <View style={{ flexDirection: 'row', alignItems: 'flex-end', gap: space.lg }}>

@@ -35,7 +35,6 @@ export function ArtifactsCarousel({ artifacts, now, onOpen }: ArtifactsCarouselP
           initialNumToRender={4}
           windowSize={5}
           showsHorizontalScrollIndicator={false}
-          keyboardShouldPersistTaps="handled"
           style={{ flexGrow: 0, marginHorizontal: -sizes.screenPadding }}
           contentContainerStyle={{ gap: space.md, paddingHorizontal: sizes.screenPadding }}
           renderItem={({ item }) => <Card artifact={item} now={now} onPress={() => onOpen(item)} />}

@@ -148,7 +148,6 @@ function Overview({ hubId }: { hubId: string }) {
         initialNumToRender={14}
         windowSize={7}
         showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
         style={{ flex: 1 }}
         contentContainerStyle={{
           ...PAGE_COLUMN,

@@ -1,10 +1,11 @@
 // The settings of one hub, which people know as a project.
 import { useState } from 'react'
-import { ScrollView, StyleSheet, View } from 'react-native'
+import { StyleSheet, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { type TextKey, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
@@ -101,7 +102,6 @@ export function ProjectSettingsSheet({
               key={tab}
               style={[sheetContent.scroll, styles.scroll]}
               contentContainerStyle={[sheetContent.page, styles.page]}
-              keyboardShouldPersistTaps="handled"
             >
               {page(data)}
             </ScrollView>

@@ -1,6 +1,5 @@
 // Holds what is wider than the screen. A drag that began sideways stays so, and never moves the chat.
-import type { ComponentRef } from 'react'
-import type { ScrollView, ScrollViewProps } from 'react-native'
+import type { ScrollViewInstance, ScrollViewProps } from 'react-native'
 import { SideScroll } from '@/platform/sideScroll'
 
 // In browsers it would be a layer of its own, which makes every frame dearer: a chat holds dozens.
@@ -15,14 +14,13 @@ export function Sideways({ style, ...props }: ScrollViewProps) {
       bounces={false}
       overScrollMode="never"
       showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
       style={[FLAT, style]}
       {...props}
     />
   )
 }
 
-type View = ComponentRef<typeof ScrollView>
+type View = ScrollViewInstance
 
 const views = new Map<unknown, View>()
 

@@ -1,6 +1,6 @@
 // Shows the visual of a link in a sheet. It stands beside the text, not in it: text can't hold a window.
 import { createContext, type ReactNode, use, useState } from 'react'
-import { ScrollView } from 'react-native'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { onFirstUse } from '@/ui/onFirstUse'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { space } from '@/ui/theme/theme'

@@ -1,11 +1,12 @@
 // What can be done with the picture on the screen, and how it goes.
 import { useState } from 'react'
-import { ActivityIndicator, Keyboard, Pressable, ScrollView, StyleSheet, View } from 'react-native'
+import { ActivityIndicator, Keyboard, Pressable, StyleSheet, View } from 'react-native'
 import type { KeptSource } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { ASPECT_RATIOS, type ImageEditAction } from '@/tarn/media/edits/imageEdit'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -92,12 +93,7 @@ export function ImageEditSheet(props: ImageEditSheetProps) {
 
 function Row({ children }: { children: React.ReactNode }) {
   return (
-    <ScrollView
-      horizontal
-      showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
-      contentContainerStyle={styles.row}
-    >
+    <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.row}>
       {children}
     </ScrollView>
   )

@@ -1,9 +1,10 @@
 // The versions of a picture, side by side, to go back and forth among them.
 import { useEffect, useRef } from 'react'
-import { Pressable, ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native'
+import { Pressable, type ScrollViewInstance, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { wordsOfOrder } from '@/tarn/media/edits/imageEdit'
 import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'

@@ -136,7 +136,6 @@ function Page({ embedded, tall = false, children, testID }: PageProps) {
       testID={testID}
       style={embedded ? { flex: 1 } : [sheetContent.scroll, tall && { flexBasis: height }]}
       contentContainerStyle={sheetContent.page}
-      keyboardShouldPersistTaps="handled"
       showsVerticalScrollIndicator={false}
     >
       {children}

@@ -185,7 +185,6 @@ export function DrawerList(props: DrawerListProps) {
       }}
       showsVerticalScrollIndicator={false}
       contentInsetAdjustmentBehavior="never"
-      keyboardShouldPersistTaps="handled"
       keyboardDismissMode={dismissByDrag}
       onScrollBeginDrag={scrolling.onScrollBeginDrag}
       onScrollEndDrag={scrolling.onScrollEndDrag}

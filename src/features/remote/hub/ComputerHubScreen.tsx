@@ -92,7 +92,6 @@ export function ComputerHubScreen() {
         onScroll={({ nativeEvent }) => {
           scrolled.value = nativeEvent.contentOffset.y
         }}
-        keyboardShouldPersistTaps="handled"
         refreshControl={
           <RefreshControl refreshing={refreshing} onRefresh={reconnect} tintColor={muted} colors={[muted]} />
         }

@@ -1,11 +1,12 @@
 // The phone's keyboard as the computer's, and the keys that a phone hasn't got.
 import { useEffect, useRef } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { useComposition } from '@/platform/composition'
 import { keepsFocus } from '@/platform/keepsFocus'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, themedStyles, weights } from '@/ui/theme/theme'

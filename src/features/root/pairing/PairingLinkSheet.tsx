@@ -1,8 +1,9 @@
 // Takes a pairing link that the user copied. The link lets a phone in, so it is masked, and gone from here as
 // soon as the sheet closes, whichever way.
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
@@ -53,11 +54,7 @@ function LinkForm({ field, onConnect }: LinkFormProps) {
     onConnect(link)
   }
   return (
-    <ScrollView
-      style={sheetContent.scroll}
-      contentContainerStyle={styles.form}
-      keyboardShouldPersistTaps="handled"
-    >
+    <ScrollView style={sheetContent.scroll} contentContainerStyle={styles.form}>
       <View style={styles.texts}>
         <AppText variant="uiMedium" accessibilityRole="header">
           {t('Paste a link')}

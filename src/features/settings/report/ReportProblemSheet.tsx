@@ -102,11 +102,7 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
       maxHeight="88%"
       testID="report-problem-sheet"
     >
-      <KeyboardAvoidScroll
-        style={sheetContent.scroll}
-        contentContainerStyle={sheetContent.page}
-        keyboardShouldPersistTaps="handled"
-      >
+      <KeyboardAvoidScroll style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
         {step.at === 'compose' && (
           <ComposeStep
             category={category}

@@ -1,7 +1,8 @@
 // The page of a chat in which nothing was said yet: a greeting between header and composer, which makes way for whoever
 // types.
 import type { ReactNode } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { sizes, useColors } from '@/ui/theme/theme'
 import { COMPOSER_FADE, useIsLow, useSessionLayout } from './sessionLayout'
@@ -25,7 +26,6 @@ export function GreetingPage({ children }: { children: ReactNode }) {
         }}
         alwaysBounceVertical
         keyboardDismissMode="interactive"
-        keyboardShouldPersistTaps="handled"
         showsVerticalScrollIndicator={false}
       >
         <View style={HALF} />

@@ -1,6 +1,6 @@
 // Which kind of thing the list shows.
-import { type ComponentRef, useRef } from 'react'
-import type { ScrollView } from 'react-native'
+import { useRef } from 'react'
+import type { ScrollViewInstance } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
 import { SideScroll } from '@/platform/sideScroll'
 import type { SpaceKindFilter } from '@/tarn/space/items'
@@ -29,7 +29,7 @@ let scrolledTo = 0
 
 export function KindChips({ chosen, onChoose }: KindChipsProps) {
   const t = useT()
-  const strip = useRef<ComponentRef<typeof ScrollView>>(null)
+  const strip = useRef<ScrollViewInstance>(null)
   return (
     <SideScroll
       ref={strip}
@@ -39,7 +39,6 @@ export function KindChips({ chosen, onChoose }: KindChipsProps) {
       }}
       onContentSizeChange={() => strip.current?.scrollTo({ x: scrolledTo, animated: false })}
       showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
       style={{ flexGrow: 0, marginHorizontal: -sizes.screenPadding }}
       contentContainerStyle={{ gap: space.md, paddingHorizontal: sizes.screenPadding }}
     >

@@ -121,7 +121,6 @@ export function SpaceHubScreen() {
         initialNumToRender={10}
         windowSize={5}
         showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
         style={{ flex: 1 }}
         contentContainerStyle={{
           ...PAGE_COLUMN,

@@ -1,7 +1,7 @@
 // The scrolling page of an item: what it is, what can be done with it, and its body. A long text is drawn in parts.
 import { router } from 'expo-router'
 import type { ReactNode } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
@@ -9,6 +9,7 @@ import { kindDisplayLabel, type SpaceItemKind } from '@/tarn/space/items'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { inMiddle, radii, sizes, space, tabularNums, themedStyles, useColors, widths } from '@/ui/theme/theme'
@@ -48,7 +49,6 @@ export function DocumentPage(props: DocumentPageProps) {
       maxToRenderPerBatch={1}
       windowSize={3}
       showsVerticalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
       style={{ flex: 1 }}
       contentContainerStyle={PAGE}
       ItemSeparatorComponent={Gap}

@@ -1,9 +1,10 @@
 // A spreadsheet of the space: one table at a time, its header always in sight.
 import { useState } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import type { SheetGrid, Workbook } from '@/tarn/space/sheets/workbook'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { SheetTabs } from '@/ui/table/SheetTabs'
 import { Table, type TableMeasures } from '@/ui/table/Table'
 import { AppText } from '@/ui/text/AppText'

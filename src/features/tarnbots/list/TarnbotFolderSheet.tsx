@@ -1,6 +1,6 @@
 // The sheet in which conversation groups are made and named, and conversations filed in them.
 import { useState } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { useTarnbotPrefs } from '@/features/roster/preferences'
 import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
@@ -8,6 +8,7 @@ import { type TarnbotFolder, withFiled, withFolderNamed, withNewFolder } from '@
 import { FormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { SettingsCard, SettingsChoiceRow } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
@@ -86,11 +87,7 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
         )
       }
     >
-      <ScrollView
-        style={{ flexGrow: 0 }}
-        contentContainerStyle={{ padding: space.xl }}
-        keyboardShouldPersistTaps="handled"
-      >
+      <ScrollView style={{ flexGrow: 0 }} contentContainerStyle={{ padding: space.xl }}>
         {naming ? (
           <FormField
             label={t('Conversation group name')}

@@ -165,7 +165,6 @@ export function TarnbotsScreen() {
           initialNumToRender={12}
           windowSize={7}
           showsVerticalScrollIndicator={false}
-          keyboardShouldPersistTaps="handled"
           scrollEventThrottle={16}
           onScroll={({ nativeEvent }) => scrolled.set(Math.max(0, nativeEvent.contentOffset.y))}
           style={{ flex: 1 }}

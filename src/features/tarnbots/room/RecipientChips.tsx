@@ -27,7 +27,6 @@ export function RecipientChips({ members, picked, onPick }: RecipientChipsProps)
   return (
     <SideScroll
       testID="room-recipient-chips"
-      keyboardShouldPersistTaps="handled"
       showsHorizontalScrollIndicator={false}
       style={{ flexGrow: 0 }}
       contentContainerStyle={styles.chips}

@@ -126,7 +126,6 @@ export function NewTarnbotScreen() {
       <KeyboardAvoidScroll
         style={{ flex: 1 }}
         bottomOffset={FOOT_ROOM}
-        keyboardShouldPersistTaps="handled"
         keyboardDismissMode="interactive"
         showsVerticalScrollIndicator={false}
         contentContainerStyle={{

@@ -1,6 +1,7 @@
 // A message that another chat sent into this one.
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { ScrollView } from '@/ui/lists/ScrollView'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
@@ -30,11 +31,7 @@ export function MessageSheet({ open, sender, body, onClose }: MessageSheetProps)
       headerLeft={<LeaveButton onPress={onClose} />}
       headerRight={body !== '' && <CopyIconButton text={body} />}
     >
-      <ScrollView
-        contentContainerStyle={styles.content}
-        showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-      >
+      <ScrollView contentContainerStyle={styles.content} showsVerticalScrollIndicator={false}>
         {name !== '' && (
           <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
             {t('From: {name}', { name })}
