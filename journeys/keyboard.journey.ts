@@ -120,3 +120,13 @@ onPhones('a list that opens over the keyboard takes the first tap', async ({ pho
   await phone.tap(`Stop ${title}`)
   await expect.poll(async () => (await desktop.thread(id))?.session?.status).not.toBe('running')
 })
+
+onPhones('what is asked about a page in a sheet leaves the page in sight', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.open('/hubs/hub-season')
+  await phone.tap('ferry-plan.md')
+  await phone.sees('The first ferry')
+  await phone.fill('Ask Tarn to edit', 'Say it in one line')
+  expect(phone.app.endOf('The first ferry')).toBeLessThan(phone.app.endOf('Ask Tarn to edit'))
+  expect(Math.floor(phone.app.endOf('Ask Tarn to edit'))).toBeLessThanOrEqual(KEYBOARD_TOP)
+})

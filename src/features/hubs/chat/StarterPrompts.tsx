@@ -18,11 +18,16 @@ import { useOneAtATime } from '@/ui/useOneAtATime'
 import { HUB_STARTER_PROMPTS, type HubStarter } from './hubStarters'
 import type { HubFace } from './useHubFace'
 
-function StarterPrompts({ chatId }: { chatId: string }) {
+interface StarterPromptsProps {
+  chatId: string
+  /** Default: always. */
+  isSeen?: () => boolean
+}
+
+function StarterPrompts({ chatId, isSeen }: StarterPromptsProps) {
   const t = useT()
   const styles = useStyles()
   const { accent } = useColors()
-  const { progress } = useKeyboardMotion()
   const status = useConversation(chatId, false)
   const { busy, run } = useOneAtATime({ about: useAboutChat(chatId) })
   const [sentId, setSentId] = useState<string | null>(null)
@@ -42,8 +47,7 @@ function StarterPrompts({ chatId }: { chatId: string }) {
           disabled={busy}
           hitSlop={(sizes.touch - PILL) / 2}
           onPress={() => {
-            // Under an open keyboard the greeting can't be seen, though it can be touched.
-            if (progress.get() < 0.5) void send(starter)
+            if (isSeen?.() !== false) void send(starter)
           }}
           style={({ pressed }) => [
             styles.pill,
@@ -74,6 +78,7 @@ export function StarterDock({ chatId }: { chatId: string }) {
 export function HubGreeting({ chatId, name, icon, color, goal }: HubFace) {
   const t = useT()
   const styles = useStyles()
+  const { progress } = useKeyboardMotion()
   return (
     <GreetingPage>
       <View style={styles.greeting}>
@@ -87,7 +92,8 @@ export function HubGreeting({ chatId, name, icon, color, goal }: HubFace) {
               t('Your project coordinator is ready. Pick a starting point or ask anything below.')
             : ' '}
         </AppText>
-        <StarterPrompts chatId={chatId} />
+        {/* Under an open keyboard the greeting can't be seen, though it can be touched. */}
+        <StarterPrompts chatId={chatId} isSeen={() => progress.get() < 0.5} />
       </View>
     </GreetingPage>
   )

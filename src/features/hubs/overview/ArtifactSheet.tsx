@@ -36,7 +36,8 @@ export function ArtifactSheet(props: ArtifactSheetProps) {
       label={opened?.title}
       maxHeight={`${100 * MOST_OF_WINDOW}%`}
     >
-      <View style={{ height: Math.min(HEIGHT, window.height * MOST_OF_WINDOW - HANDLE) }}>
+      {/* Less above a keyboard. */}
+      <View style={{ height: Math.min(HEIGHT, window.height * MOST_OF_WINDOW - HANDLE), flexShrink: 1 }}>
         {openedId !== null && (
           <EmbeddedSpaceItems
             artifacts={artifacts}

@@ -222,7 +222,8 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
       ) : (
         <ScreenHeader title={title} onMenu={() => setSheet('menu')} />
       )}
-      <KeyboardAvoid behavior="padding" style={{ flex: 1 }}>
+      {/* A sheet makes room by itself. */}
+      <KeyboardAvoid behavior="padding" enabled={!embedded} style={{ flex: 1 }}>
         <View style={{ flex: 1 }}>
           {content && error && <SettingsNote tone="error">{error}</SettingsNote>}
           <PlacedText place={item.file && media.path ? placeOfText({ path: media.path }) : place}>
