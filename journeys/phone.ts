@@ -61,6 +61,14 @@ export class Phone {
     await this.page.waitForURL(`${this.desktop.origin}/`, { timeout: 30_000 * patience })
   }
 
+  /** As a phone at home opens what `npm start` shows: there a browser takes the page for an insecure one. */
+  async pairOverHttp(): Promise<void> {
+    const link = new URL(await this.desktop.newPairingLink())
+    link.hostname = 'home.test'
+    await this.page.goto(link.href)
+    await this.page.waitForURL(`${link.origin}/`, { timeout: 30_000 * patience })
+  }
+
   async open(address: string): Promise<void> {
     await this.page.goto(this.desktop.origin + address)
   }

@@ -45,8 +45,9 @@ export default defineConfig({
     trace: { mode: 'retain-on-failure', screenshots: false },
     screenshot: 'only-on-failure',
     launchOptions: {
-      // Without a graphics card, a process that stands in for one only costs time.
-      args: ['--disable-gpu', ...forOneVisit],
+      // Without a graphics card, a process that stands in for one only costs time. The name is one of this machine at
+      // which a page counts as insecure (`pairOverHttp`).
+      args: ['--disable-gpu', '--host-resolver-rules=MAP home.test 127.0.0.1', ...forOneVisit],
       ...(process.env.TARN_BROWSER && { executablePath: process.env.TARN_BROWSER }),
     },
   },

@@ -11,16 +11,18 @@ async function pictureItem(): Promise<ClipboardItem | null> {
 export const clipboard = {
   async writeText(text: string): Promise<void> {
     if (navigator.clipboard) return navigator.clipboard.writeText(text)
-    // Pages opened over plain HTTP can still copy the old way, from a field that the user never sees.
-    const field = document.createElement('textarea')
-    field.value = text
-    field.style.position = 'fixed'
-    field.style.opacity = '0'
-    document.body.append(field)
-    field.select()
-    const copied = document.execCommand('copy')
-    field.remove()
-    if (!copied) throw new Error('The clipboard refused the text.')
+    // Pages opened over plain HTTP may still say what is copied. To select it in a field would take the focus, and an open
+    // menu takes that back.
+    let isTaken = false
+    const give = (event: ClipboardEvent) => {
+      event.preventDefault()
+      event.clipboardData?.setData('text/plain', text)
+      isTaken = true
+    }
+    document.addEventListener('copy', give)
+    document.execCommand('copy')
+    document.removeEventListener('copy', give)
+    if (!isTaken) throw new Error('The clipboard refused the text.')
   },
   canRead: (): boolean => typeof navigator.clipboard?.readText === 'function',
   readText: async (): Promise<string> => (await navigator.clipboard?.readText()) ?? '',

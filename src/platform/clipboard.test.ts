@@ -1,0 +1,14 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { clipboard } from './clipboard.web'
+
+test('without encryption a text is copied only where the browser asks for it, whatever it says', async () => {
+  vi.stubGlobal('navigator', {})
+  const copied = new DataTransfer()
+  document.execCommand = () => true
+  await expect(clipboard.writeText('Lamp')).rejects.toThrow()
+  document.execCommand = () =>
+    document.dispatchEvent(new ClipboardEvent('copy', { clipboardData: copied, cancelable: true }))
+  await clipboard.writeText('Lamp')
+  expect(copied.getData('text/plain')).toBe('Lamp')
+})
