@@ -74,6 +74,27 @@ test('photos that were sent are seen and can be opened, and so is what the agent
   expect(fetched.some(path => path.startsWith('/attachments/'))).toBe(true)
 })
 
+test('whoever holds the plus button chooses pictures once his finger has left, as browsers want it', async ({
+  phone,
+  page,
+}) => {
+  const HOLD_MS = 700
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await phone.sees('Add photos, files or apps')
+  let isOpen = false
+  page.on('filechooser', () => {
+    isOpen = true
+  })
+  await phone.touch('Add photos, files or apps')
+  await page.waitForTimeout(HOLD_MS)
+  expect(isOpen).toBe(false)
+  const choosing = page.waitForEvent('filechooser')
+  await phone.lift()
+  await (await choosing).setFiles([photo('lamp.png')])
+  await phone.sees('Remove lamp.png')
+})
+
 onPhones('a photo and a file of the phone reach the agent', async ({ phone, desktop }) => {
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')

@@ -9,6 +9,7 @@ import { useIsLow } from '@/features/shell/frame/sessionLayout'
 import { t, useLanguage } from '@/i18n'
 import type { InputHandle } from '@/platform/growingInput'
 import Animated from '@/platform/motion'
+import { onceLifted } from '@/platform/onceLifted'
 import { RoundButton } from '@/ui/forms/RoundButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -217,7 +218,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
               focus.lend()
               setPlusOpenIn(composition)
             }}
-            onHold={photos.show}
+            onHold={onceLifted(photos.show)}
             onHoldStart={motion.swell}
           />
         </View>

@@ -8,6 +8,7 @@ import { FileCards } from '@/features/media/FileCards'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { UserBubble } from '@/features/transcript/rows/UserBubble'
 import { useT } from '@/i18n'
+import { onceLifted } from '@/platform/onceLifted'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { faceOfMember } from '@/tarn/tarnbots/faces'
 import type { RoomEntry } from '@/tarn/tarnbots/rooms'
@@ -75,7 +76,7 @@ export function OwnBubble({ entry, members }: OwnBubbleProps) {
     <View style={{ gap: space.md }}>
       {files.length > 0 && <FileCards files={files} own />}
       {text !== '' && (
-        <UserBubble onHold={press}>
+        <UserBubble onHold={onceLifted(press)}>
           <AppText variant="reply" tone="ink" selectable>
             {pieces.map((piece, place) =>
               piece.isMention ? (
