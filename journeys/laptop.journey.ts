@@ -349,6 +349,12 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   expect(page.url()).toBe(address)
   await file.click()
   await page.waitForURL('**/file?**')
+  const lines = [page.getByText(/^import .* from/), page.getByText(/^export const dawn/)] as const
+  // The page still slides in.
+  await lines[1].click()
+  await dragOver(page, ...lines)
+  await page.keyboard.press('ControlOrMeta+c')
+  expect(await copied()).toMatch(/^import .*\s+export const dawn = 6$/)
 
   await page.goBack()
   await phone.say('Tell me slowly')

@@ -22,6 +22,7 @@ import Animated, {
 } from '@/platform/motion'
 import { List, type ListHandle } from '@/ui/lists/List'
 import { MONO_FONT } from '@/ui/text/fonts'
+import { notCopied } from '@/ui/text/notCopied'
 import { Text } from '@/ui/text/Text'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
@@ -248,7 +249,7 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
       onLayout={wrap ? onLayout : undefined}
       style={[styles.line, !wrap && [styles.single, { height }], tone && { backgroundColor: tone.row }]}
     >
-      <Animated.View style={[styles.gutter, pinned]}>
+      <Animated.View style={[styles.gutter, notCopied(), pinned]}>
         <View style={[styles.cells, tone && { backgroundColor: tone.gutter }]}>
           <Text
             maxFontSizeMultiplier={MAX_FONT_SCALE}
