@@ -370,7 +370,10 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   await page.context().clearPermissions()
 })
 
-test('Escape closes a picture, and first the painting on it', async ({ phone, desktop }) => {
+test('a picture is saved as a file, and Escape closes it, but first the painting on it', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
@@ -378,6 +381,11 @@ test('Escape closes a picture, and first the painting on it', async ({ phone, de
   await desktop.untilReceived('Draw a picture')
   await desktop.untilQuiet(id)
   await page.getByRole('button', { name: /^sunset-\w+\.png/ }).click()
+  // A laptop's sheet for sharing saves nothing.
+  await page.evaluate(() => Object.assign(navigator, { canShare: () => true, share: async () => {} }))
+  const saving = page.waitForEvent('download')
+  await phone.tap('Save')
+  expect((await saving).suggestedFilename()).toMatch(/^sunset-/)
   await phone.tap('Select area')
   await phone.sees('Done')
   await page.keyboard.press('Escape')

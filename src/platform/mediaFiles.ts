@@ -13,6 +13,8 @@ export interface SharedAs {
   name: string
   mimeType: string
   title: string
+  /** The user asked for a file of his own. A phone's share sheet saves it, too; that of a laptop doesn't. */
+  saves: boolean
 }
 
 /** Another app may still read the ones before. */

@@ -1,6 +1,7 @@
 // The browser's twin. An image element can't send a header, so that what needs one is fetched and shown from an
 // object address, which must be dropped again.
 import type { FetchedFrom, mediaFiles as phone } from './mediaFiles'
+import { hasMouse } from './mouse'
 
 export type { FetchedFrom, SharedAs } from './mediaFiles'
 
@@ -27,10 +28,10 @@ export const mediaFiles: typeof phone = {
   canShare: async () => true,
 
   /** Browsers without a share sheet save the file. */
-  async share(source, { name, mimeType, title }) {
+  async share(source, { name, mimeType, title, saves }) {
     const blob = await fetched(source)
     const shared = { files: [new File([blob], name, { type: mimeType })], title }
-    if (navigator.canShare?.(shared)) {
+    if (!(saves && hasMouse()) && navigator.canShare?.(shared)) {
       try {
         return await navigator.share(shared)
       } catch (error) {

@@ -301,16 +301,19 @@ function useHandOn(picture: ViewedPicture, say: (text: TextKey) => void) {
   const preview = usePreviewSource(picture)
   const { run } = useOneAtATime()
   const { file } = picture
-  const handOn = (failed: TextKey, onShared: () => void) =>
+  const handOn = (failed: TextKey, saves: boolean) =>
     void run(
       () => tell(t(failed), t("Couldn't open the file")),
       async () => {
-        if (await (preview ? shareSource(preview, file) : openInSystem(command, file))) onShared()
+        const isDone = await (preview
+          ? shareSource(preview, file, saves)
+          : openInSystem(command, file, saves))
+        if (isDone && saves) say('Saved')
       },
     )
   return {
-    save: () => handOn("Couldn't save the image", () => say('Saved')),
-    share: () => handOn("Couldn't share the image", () => {}),
+    save: () => handOn("Couldn't save the image", true),
+    share: () => handOn("Couldn't share the image", false),
   }
 }
 
