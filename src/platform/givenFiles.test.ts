@@ -23,4 +23,19 @@ test.each<[string, text: string, file: string, taken: string[]]>([
   expect(paste.defaultPrevented).toBe(taken.length > 0)
 })
 
+test('a picture that is dragged within the app is no new file, but the next one is', () => {
+  const items = [{ getAsFile: () => new File(['…'], 'tide.png'), webkitGetAsEntry: () => null }]
+  const tell = (type: string) =>
+    document.body.dispatchEvent(
+      Object.assign(new Event(type, { bubbles: true }), { dataTransfer: { types: ['Files'], items } }),
+    )
+  const take = vi.fn()
+  const stop = onFilesGiven('field', take)
+  for (const type of ['dragstart', 'drop', 'dragend']) tell(type)
+  expect(take).not.toHaveBeenCalled()
+  tell('drop')
+  stop()
+  expect(take).toHaveBeenCalledOnce()
+})
+
 beginTakingFiles()

@@ -7,11 +7,9 @@ export type { GivenFile, TakeFiles }
 
 /** What browsers call a picture that was copied without a file. */
 const COPIED_PICTURE = 'image.png'
-/** The mark of what is dragged from the app itself: a picture of a reply comes as a file, too. */
-const OWN = 'application/x-tarn'
 
-/** Frames that take nothing while a file is dragged. Others never do. */
-const passedBy = new Set<HTMLIFrameElement>()
+/** What is dragged comes from the app itself: a picture of a reply is a file, too. */
+let isOwn = false
 
 const takers: { field: string; take: TakeFiles }[] = []
 
@@ -25,7 +23,14 @@ export function onFilesGiven(field: string, take: TakeFiles): () => void {
 
 export function beginTakingFiles(): void {
   document.addEventListener('paste', paste)
-  document.addEventListener('dragstart', ({ dataTransfer }) => dataTransfer?.setData(OWN, OWN))
+  document.addEventListener('dragstart', () => {
+    isOwn = true
+  })
+  // Nobody hears the end of a drag whose picture has left the page. The mouse moves again only then.
+  for (const end of ['dragend', 'pointermove'])
+    document.addEventListener(end, () => {
+      isOwn = false
+    })
   document.addEventListener('dragenter', dragOver)
   document.addEventListener('dragover', dragOver)
   document.addEventListener('drop', drop)
@@ -46,14 +51,6 @@ function dragOver(event: DragEvent): void {
   if (!data) return
   event.preventDefault()
   data.dropEffect = takers.length > 0 ? 'copy' : 'none'
-  if (takers.length === 0) return
-  // A page of others within the chat would have it. The mouse moves again once nothing is dragged, however that ended.
-  for (const frame of document.querySelectorAll('iframe')) {
-    if (frame.style.pointerEvents === 'none') continue
-    frame.style.pointerEvents = 'none'
-    passedBy.add(frame)
-  }
-  document.addEventListener('pointermove', freeFrames, { once: true })
 }
 
 function drop(event: DragEvent): void {
@@ -64,13 +61,7 @@ function drop(event: DragEvent): void {
 }
 
 function filesOver({ dataTransfer }: DragEvent): DataTransfer | null {
-  const types = dataTransfer?.types ?? []
-  return hasMouse() && types.includes('Files') && !types.includes(OWN) ? dataTransfer : null
-}
-
-function freeFrames(): void {
-  for (const { style } of passedBy) style.pointerEvents = ''
-  passedBy.clear()
+  return hasMouse() && !isOwn && dataTransfer?.types.includes('Files') ? dataTransfer : null
 }
 
 function isWritingElsewhere(): boolean {

@@ -1,18 +1,22 @@
 // The browser's twin.
 import type { PressableProps } from 'react-native'
-import { hasMouse } from './mouse'
 
 let words = ''
 
 // Not with the wish for the menu: a Mac selects a word for that.
 const props: object = {
   onPointerDown(press: PointerEvent) {
-    words = hasMouse() && isOnSelection(press) ? String(getSelection()).trim() : ''
+    words = press.pointerType === 'mouse' && isOnSelection(press) ? String(getSelection()).trim() : ''
   },
 }
 export const noteSelected: PressableProps = props
 
-export const selectedWords = (): string => words
+/** Once: the next menu may come without a press. */
+export function selectedWords(): string {
+  const taken = words
+  words = ''
+  return taken
+}
 
 function isOnSelection({ clientX: x, clientY: y }: PointerEvent): boolean {
   const selection = getSelection()
