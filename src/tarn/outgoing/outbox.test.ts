@@ -436,6 +436,8 @@ test('with its computer everything goes that was written for it, and nothing els
   outgoing.drafts.writeDraftFiles(draftKey(FINGERPRINT), [file('plan')])
   outgoing.drafts.writeDraft(draftKey('laptop'), 'for the laptop')
   outgoing.drafts.flushDrafts()
+  // Was still shown when the page was closed.
+  phone.kept.set('sent', '')
   expect(outgoing.hasUnsent(FINGERPRINT)).toBe(true)
   outgoing.forgetComputer(FINGERPRINT)
   await settle()

@@ -8,7 +8,7 @@ import { carryOver, joinChoices } from './carryOver'
 import type { Courier } from './courier'
 import { Drafts, draftKey } from './drafts'
 import { leaveGoneChats } from './goneChats'
-import { type KeptFiles, letGoOf } from './keptFiles'
+import type { KeptFiles } from './keptFiles'
 import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
 import { ONE_WINDOW, type Windows } from './otherWindows'
@@ -148,20 +148,17 @@ export class Outgoing {
 
   /** Nothing that was written for this computer stays on the phone. */
   forgetComputer(fingerprint: string): void {
-    const { store, files, drafts, outbox, queue, orphans } = this
+    const { store, drafts, outbox, queue, orphans } = this
     // The home has something of its own beside its words.
     const keys = [null, ...drafts.chatsOf(fingerprint)].map(chat => draftKey(fingerprint, chat))
-    const attached = [
-      ...this.messagesOf(fingerprint).flatMap(({ attachments }) => attachments),
-      ...keys.flatMap(key => drafts.readDraftFiles(key)),
-    ]
     store.together(() => {
       for (const messages of [outbox.messages, outbox.recalled, queue.messages])
         messages.removeAll(({ owner }) => fingerprintOf(owner) === fingerprint)
       for (const key of keys) drafts.forget(key)
       orphans.forgetAll()
     })
-    letGoOf(files, attached)
+    // With what an earlier run has sent: a browser without encryption looks for it at no other time.
+    this.sweep().catch(() => {})
   }
 
   private messagesOf(fingerprint: string): StoredMessage[] {
