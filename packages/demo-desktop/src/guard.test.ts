@@ -3,11 +3,16 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { DemoDesktop } from './demoDesktop.ts'
 import { runDemoDesktop } from './run.ts'
 import { startDemoDesktop } from './startDemoDesktop.ts'
 import { redeem, TestPhone } from './testing/phone.ts'
+
+vi.mock('node:os', async original => ({
+  ...(await original<typeof import('node:os')>()),
+  networkInterfaces: () => ({ wlan0: [{ family: 'IPv4', internal: false, address: '192.0.2.7' }] }),
+}))
 
 let desktop: DemoDesktop
 beforeAll(async () => {
@@ -129,18 +134,19 @@ test.each([
   expect(await other.request('server.getConfig')).toHaveProperty('homeDir')
 })
 
-test('only an address that was used is followed by another one', async () => {
+test('only an address that was used is followed by another one, which phones can scan, too', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-run-'))
   const lines: string[] = []
-  const own = await runDemoDesktop({ folder, say: line => lines.push(line) })
+  const own = await runDemoDesktop({ folder, network: true, say: line => lines.push(line) })
   for (let guess = 0; guess < 5; guess++)
     expect((await redeem(own.origin, `guess ${guess}`)).status).toBe(401)
-  expect(lines).toHaveLength(1)
+  expect(lines).toHaveLength(2)
   for (let paired = 1; paired <= 2; paired++) {
+    expect(lines.at(-1)).toMatch(/█[\s\S]+http:\/\/192\.0\.2\.7/)
     const code = /token=([\w-]+)/.exec(lines.at(-1)!)![1]!
     // A phone that missed the answer asks twice.
     for (let time = 0; time < 2; time++) expect((await redeem(own.origin, code)).ok).toBe(true)
-    await expect.poll(() => lines.length).toBe(paired + 1)
+    await expect.poll(() => lines.length).toBe(paired + 2)
   }
   await own.close()
   rmSync(folder, { recursive: true })

@@ -4,6 +4,8 @@ import { renderUnicodeCompact } from 'uqr'
 import type { DemoDesktop } from './demoDesktop.ts'
 import { startDemoDesktop } from './startDemoDesktop.ts'
 
+const THIS_MACHINE = '127.0.0.1'
+
 interface RunOptions {
   port?: number
   folder: string
@@ -23,21 +25,20 @@ export async function runDemoDesktop({
     process.exit(1)
   })
   await desktop.ask('server.updateSettings', { tarnAccount: { signedIn: true } })
-  /** An address pairs once; whoever used it may want to open the app somewhere else as well. */
-  const linkFor = async (host: string) => {
+  /** An address pairs once; whoever used it may want to open the app somewhere else as well. Phones scan theirs. */
+  const invitationTo = async (host: string): Promise<string> => {
     const link = new URL(await desktop.newPairingLink())
     link.hostname = host
     void desktop.untilPaired(link.href).then(async () => {
-      say(`\n  That address is used up. To pair another browser or phone:\n\n  ${await linkFor(host)}\n`)
+      say(`\n  That address is used up. To pair another browser or phone:\n\n${await invitationTo(host)}\n`)
     })
-    return link.href
+    const code = host === THIS_MACHINE ? '' : `${renderUnicodeCompact(link.href)}\n\n`
+    return `${code}  ${link.href}`
   }
-  say(`\n  Tarn is ready. Open this address, it is already paired:\n\n  ${await linkFor('127.0.0.1')}\n`)
+  say(`\n  Tarn is ready. Open this address, it is already paired:\n\n${await invitationTo(THIS_MACHINE)}\n`)
   const [address] = options.network ? ownAddresses() : []
-  if (address) {
-    const link = await linkFor(address)
-    say(`  Or scan this with a phone on the same network:\n\n${renderUnicodeCompact(link)}\n\n  ${link}\n`)
-  } else if (options.network) say('  This machine has no address on a network, so no phone can reach it.\n')
+  if (address) say(`  Or scan this with a phone on the same network:\n\n${await invitationTo(address)}\n`)
+  else if (options.network) say('  This machine has no address on a network, so no phone can reach it.\n')
 
   const end = () => {
     void desktop.close().finally(() => process.exit(0))
