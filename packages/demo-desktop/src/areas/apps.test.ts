@@ -77,7 +77,7 @@ test('a scanned code signs in and installs the service; an old one does nothing'
   expect(await poll()).toBe('expired')
 })
 
-test('an app is mentioned only while it is connected', async () => {
+test('an app is mentioned only while it is connected, and stays so when the message is sent again', async () => {
   const [thread] = await desktop.threads()
   const say = (name: string, path: string) =>
     phone.command('thread.turn.start', {
@@ -94,6 +94,12 @@ test('an app is mentioned only while it is connected', async () => {
   const { signInUrl } = await phone.request('tarnApps.connect', { toolkitSlug: 'calendar' })
   await allow(signInUrl)
   await say('calendar', 'connector://tarn_apps')
+  const messageId = 'm-calendar-connector://tarn_apps'
+  await phone.command('thread.message.edit-and-resend', { threadId: thread!.id, messageId, text: 'Hi' })
+  const { messages } = (await desktop.threads()).find(({ id }) => id === thread!.id)!
+  expect(messages.findLast(({ role }) => role === 'user')?.mentions).toEqual([
+    { name: 'calendar', path: 'connector://tarn_apps' },
+  ])
   await expect(say('Sentry', 'connector://sentry_connector')).rejects.toThrow('not connected')
 })
 

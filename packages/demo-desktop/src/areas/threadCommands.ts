@@ -226,8 +226,9 @@ function commandsOn(
       threadOf(command)
       kept.record({ type: 'thread.rewound', payload: { toMessageId: messageId, at: workspace.at() } })
       update(kept, settings(command, kept.now))
-      const { attachments } = edited
-      const again = { id: plain ? messageId : randomUUID(), text: words, attachments }
+      const { attachments, mentions } = edited
+      const id = plain ? messageId : randomUUID()
+      const again = { id, text: words, attachments, ...(mentions && { mentions }) }
       agents.send(kept, { ...again, createdAt: sentAt(command) }, false)
     },
     'thread.turn.interrupt': command => agents.interrupt(threadOf(command).now.id),
