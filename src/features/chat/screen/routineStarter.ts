@@ -37,5 +37,7 @@ export function beginRoutine(draftKey: string, setupPrompt?: string, templateId?
   const isUntouched = isStarter(drafts.readDraft(draftKey).trim())
   if (isUntouched && drafts.readDraftFiles(draftKey).length === 0) drafts.clearDraft(draftKey)
   lastStarter = text.trim()
-  drafts.restoreToDraft(draftKey, { text, attachments: [] })
+  // In an empty field one types on behind its last blank.
+  if (drafts.hasWords(draftKey)) drafts.restoreToDraft(draftKey, { text, attachments: [] })
+  else drafts.writeDraft(draftKey, text)
 }
