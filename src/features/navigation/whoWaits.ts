@@ -33,8 +33,8 @@ function useTarnbotsNeedYou(): boolean {
   return useAnyRoomNeedsYou() || waits || unread
 }
 
-const MARKED: readonly TabId[] = ['home', 'hubs', 'tarnbots']
-
+/** Whether the drawer has a row that waits: coordinated projects have none there. */
 export function useAnyoneNeedsYou(): boolean {
-  return MARKED.some(useNeedsYou())
+  const needsYou = useNeedsYou()
+  return needsYou('home') || needsYou('tarnbots')
 }
