@@ -1,7 +1,6 @@
 // The computer's apps, connectors, plugins and skills as the apps' screens read them, and what the user does with
 // them. Nothing is changed ahead of the computer: every change comes in with a list that was read again.
 import type { AppInFront } from '@/features/connection/connection'
-import { isWebLink } from '@/features/markdown/links/linkTarget'
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { UPDATE_TARN } from '@/i18n/failures/signs'
@@ -23,6 +22,7 @@ import type { Command } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
 import { fromHere, type GoOn } from '@/ui/navigation/fromHere'
 import { type MergedListing, mergeListings, SOURCE_OF_KIND } from './appListings'
+import { openWebPage } from './openLink'
 import type { Listings, RememberedApps } from './rememberedApps'
 
 const POLL_MS = 2500
@@ -439,10 +439,4 @@ interface Loads {
 interface MarketplaceName {
   provider: string
   marketplaceName: string
-}
-
-/** The address comes from outside: nothing but a web page may be opened by it. */
-export async function openWebPage(url: string, open: (url: string) => Promise<void>): Promise<void> {
-  if (!isWebLink(url)) throw new OwnFailure(t('This is no web address.'))
-  await open(url)
 }

@@ -1,8 +1,9 @@
 // Opens a web page outside of the app, and tells when that fails.
+import { isWebLink } from '@/features/markdown/links/linkTarget'
 import { t } from '@/i18n'
+import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { links } from '@/platform/links'
 import { tell } from '@/ui/dialogs/dialogQueue'
-import { openWebPage } from './appsStore'
 import { failureText } from './appWording'
 
 export async function openLink(url: string): Promise<void> {
@@ -11,4 +12,10 @@ export async function openLink(url: string): Promise<void> {
   } catch (failure) {
     tell(t('Could not open link'), failureText(failure))
   }
+}
+
+/** The address comes from outside: nothing but a web page may be opened by it. */
+export async function openWebPage(url: string, open: (url: string) => Promise<void>): Promise<void> {
+  if (!isWebLink(url)) throw new OwnFailure(t('This is no web address.'))
+  await open(url)
 }

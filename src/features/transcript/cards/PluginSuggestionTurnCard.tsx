@@ -3,6 +3,7 @@ import { router } from 'expo-router'
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { itemDescription, originLabel } from '@/features/apps/appWording'
+import { openLink } from '@/features/apps/openLink'
 import { useT } from '@/i18n'
 import { quotedName } from '@/i18n/names'
 import { links } from '@/platform/links'
@@ -43,7 +44,7 @@ export function PluginSuggestionTurnCard({ item }: { item: PluginSuggestionItem 
 }
 
 /** How far a plugin has come. One that waits for its sign-in is offered anew once the agent was told to go on. */
-type Progress = 'offered' | 'signing-in' | 'done'
+type Progress = 'offered' | { signsInAt: string } | 'done'
 
 function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
   const t = useT()
@@ -135,7 +136,7 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
       // Whoever has gone on meanwhile isn't torn away, and finds it offered as before.
       if (url)
         await goOn(() => {
-          setProgress('signing-in')
+          setProgress({ signsInAt: url })
           return links.open(url)
         })
       else if (!reply.pending?.length) setProgress('done')
@@ -181,16 +182,24 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
       </View>
     )
   }
-  const signsIn = progress === 'signing-in' && actions && !resumed
+  const signsInAt = progress !== 'offered' && actions && !resumed ? progress.signsInAt : null
   return (
     <View style={styles.actions}>
       <PillButton look="link" label={t('Not now')} disabled={busy} onPress={() => dismiss(true)} />
-      {signsIn ? (
-        <PillButton
-          label={busy ? t('Continuing…') : t('Continue after sign-in')}
-          disabled={busy}
-          onPress={goOn}
-        />
+      {signsInAt ? (
+        <>
+          {/* A browser may have kept it from opening. */}
+          <PillButton
+            look="link"
+            label={t('Open the sign-in page again')}
+            onPress={() => void openLink(signsInAt)}
+          />
+          <PillButton
+            label={busy ? t('Continuing…') : t('Continue after sign-in')}
+            disabled={busy}
+            onPress={goOn}
+          />
+        </>
       ) : (
         <PillButton
           label={busy ? t('Installing…') : t('Install')}
@@ -218,5 +227,11 @@ const useStyles = themedStyles(() => ({
   pressed: { opacity: 0.72 },
   words: { flex: 1, minWidth: 0, gap: space.xxs },
   name: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
-  actions: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: space.md },
+  actions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: space.md,
+  },
 }))

@@ -147,6 +147,9 @@ test('a suggested plugin is installed, signed in to and made use of', async () =
   const actions = chatActions({ connectPlugin })
   await read(card({ connectorPresetId: 'linear' }), actions)
   await install(() => expect(open).toHaveBeenCalledWith('https://linear.app/login'))
+  open.mockClear()
+  await press('Open the sign-in page again')
+  expect(open.mock.calls).toEqual([['https://linear.app/login']])
   await press('Continue after sign-in')
   expect(actions.sendFollowUp).toHaveBeenCalledWith(
     "I've installed and connected “linear”. Please continue with my request.",
