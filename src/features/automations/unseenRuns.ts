@@ -6,8 +6,8 @@ import { oncePer } from '@/tarn/once'
 
 const countOf = oncePer(unreadRunCount)
 
-/** The home shows it, whose first frame must not wait for a computer's whole past. */
+/** The home shows it: neither its first frame nor a chat that is opened then waits for a computer's whole past. */
 export function useUnseenRuns(): number {
   const painted = usePostFirstPaint()
-  return useFollowedPart(painted ? 'tasks' : null, state => (state ? countOf(state) : 0))
+  return useFollowedPart(painted ? 'tasks' : null, state => (state ? countOf(state) : 0), true)
 }

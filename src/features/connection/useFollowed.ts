@@ -43,17 +43,18 @@ export function useFollowed<Name extends FollowedName>(name: Name): Reading<Told
 
 /**
  * `select` gives the same as long as nothing changed in it. It gets null while nothing is known. Without a name nothing
- * is followed yet.
+ * is followed yet. `canWait`: it comes after the lists of chats; what was known at the last start is there. Default false.
  */
 export function useFollowedPart<Name extends FollowedName, Value>(
   name: Name | null,
   select: (state: ToldOf<Name>['state'] | null, told: Known<unknown>) => Value,
+  canWait = false,
 ): Value {
   const { pairing } = useConnection()
   const last = useOfPairing(lastOf)
   const followed = useMemo(
-    () => (pairing && name ? followedOf(pairing, name, last) : null),
-    [pairing, name, last],
+    () => (pairing && name ? followedOf(pairing, name, last, canWait) : null),
+    [pairing, name, last, canWait],
   )
   const read = () => {
     const told = followed?.snapshot() ?? nothing
@@ -62,7 +63,7 @@ export function useFollowedPart<Name extends FollowedName, Value>(
   return useSyncExternalStore(followed?.subscribe ?? never, read, read)
 }
 
-function followedOf(pairing: Pairing, name: FollowedName, last: Last) {
+function followedOf(pairing: Pairing, name: FollowedName, last: Last, canWait: boolean) {
   const followed = liveOf(pairing)?.[name]
   if (!followed) return null
   const memory = computerMemory.of(pairing.desktop.fingerprint)
@@ -80,7 +81,7 @@ function followedOf(pairing: Pairing, name: FollowedName, last: Last) {
     /** It is kept when it is first told, and as it was when nobody looks any more. */
     subscribe(listener: () => void) {
       let isKept = followed.snapshot().known
-      const stop = followed.subscribe(() => {
+      const stop = followed[canWait ? 'subscribeAfterLists' : 'subscribe'](() => {
         listener()
         if (isKept || !followed.snapshot().known) return
         isKept = true

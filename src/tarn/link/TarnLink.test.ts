@@ -509,17 +509,19 @@ describe('streams', () => {
     expect(desktop.socket.sent('Interrupt')).toEqual([])
   })
 
-  test('a chat comes before the lists when the link is back, and a long one after them', async () => {
+  test.each([
+    ['a chat comes', 'orchestration.subscribeThread'],
+    ['tasks come', 'automation.subscribe'],
+  ])('%s before the lists when the link is back, and after them where much is told', async (_, tag) => {
     const { link } = await desktop.openLink()
-    const CHAT = 'orchestration.subscribeThread'
     follow(link)
-    follow(link, CHAT)
+    follow(link, tag)
     for (const [letters, order] of [
-      [1000, [CHAT, SHELL]],
-      [1_000_000, [SHELL, CHAT]],
+      [1000, [tag, SHELL]],
+      [1_000_000, [SHELL, tag]],
     ] as const) {
-      desktop.socket.report(CHAT, ['a'.repeat(letters)])
-      desktop.socket.report(CHAT, ['a short event'])
+      desktop.socket.report(tag, ['a'.repeat(letters)])
+      desktop.socket.report(tag, ['a short event'])
       desktop.socket.drop()
       await desktop.clock.advance(1000)
       expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual(order)
@@ -531,7 +533,7 @@ describe('streams', () => {
     expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL])
     release()
     await desktop.clock.advance(200)
-    expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL, CHAT])
+    expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL, tag])
   })
 
   test('what the computer does not know fails at once and is never asked again', async () => {

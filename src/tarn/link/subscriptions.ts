@@ -8,7 +8,8 @@ export const STREAM_RETRY_MAX_MS = 10_000
 /** After so many restarts without a single value, a stream rests until the link opens again. */
 export const STREAM_MAX_RETRIES = 5
 
-const CHAT = 'orchestration.subscribeThread'
+/** What was said in a chat, and the runs of all scheduled tasks, grow for years. */
+const GROWING: ReadonlySet<string> = new Set(['orchestration.subscribeThread', 'automation.subscribe'])
 /** A slow network brings so many letters in a second. */
 const SHORT_LETTERS = 100_000
 /** What is asked for at once may be answered in one message. */
@@ -83,19 +84,19 @@ export class Subscriptions {
 
   /**
    * A new socket serves. `afresh` gives every stream its full number of restarts again. What was followed last comes first:
-   * the chat that somebody looks at waits for no lists. Only a long one comes last: it takes a slow network half a minute,
+   * the chat that somebody looks at waits for no lists. Only what is long comes last: it takes a slow network half a minute,
    * and what waits for the lists would wait for it.
    */
   resume(afresh: boolean): void {
     for (const subscription of [...this.followed].reverse()) {
       if (afresh) subscription.restarts = 0
       if (subscription.requestId) continue
-      if (isLongChat(subscription)) this.subscribeLater(subscription, APART_MS)
+      if (isLong(subscription)) this.subscribeLater(subscription, APART_MS)
       else this.subscribe(subscription)
     }
   }
 
-  /** Until then no long chat is asked for: what the computer says meanwhile would come behind it. */
+  /** Until then no long chat is asked for, nor thousands of runs: what the computer says meanwhile would come behind. */
   holdLongChats(until: Promise<unknown>): void {
     this.holds++
     const release = () => this.holds--
@@ -163,10 +164,10 @@ export class Subscriptions {
   private subscribeLater(subscription: Subscription, delay: number): void {
     subscription.stopRestart?.()
     subscription.stopRestart = this.clock.after(delay, () => {
-      if (this.holds > 0 && isLongChat(subscription)) this.subscribeLater(subscription, APART_MS)
+      if (this.holds > 0 && isLong(subscription)) this.subscribeLater(subscription, APART_MS)
       else this.subscribe(subscription)
     })
   }
 }
 
-const isLongChat = ({ question, longest }: Subscription) => question.tag === CHAT && longest > SHORT_LETTERS
+const isLong = ({ question, longest }: Subscription) => GROWING.has(question.tag) && longest > SHORT_LETTERS

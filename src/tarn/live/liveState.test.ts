@@ -1,9 +1,9 @@
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
-import { ManualClock } from '../testing/manualClock'
+import { ManualClock, settle } from '../testing/manualClock'
 import { ScriptedLink } from '../testing/scriptedLink'
-import { latestRun, listedTasks, liveTasks, runsOf, unreadRunCount } from './tasks'
-import { Told } from './told'
+import { type LiveTasks, latestRun, listedTasks, liveTasks, runsOf, unreadRunCount } from './tasks'
+import { LISTS, Told } from './told'
 
 const task = (id: string, more: Partial<AutomationTask> = {}): AutomationTask => ({
   id,
@@ -94,6 +94,21 @@ test('a long list that is on its way over a slow network is not asked for again,
   expect([(await now).tasks, names()]).toEqual([[task('a')], ['a']])
   await clock.advance(60_000)
   expect(link.asked('automation.list')).toBe(0)
+})
+
+test.each<[when: string, happen: (at: { clock: ManualClock; lists: Told; tasks: LiveTasks }) => unknown]>([
+  ['once the lists are told', ({ lists }) => lists.tell(LISTS)],
+  ['at once beside a page of tasks', ({ tasks }) => tasks.subscribe(() => {})],
+  ['in the end where no lists come', ({ clock }) => clock.advance(10_000)],
+])('a mere count of runs is followed %s', async (_, happen) => {
+  const [link, clock, lists] = [new ScriptedLink(), new ManualClock(), new Told()]
+  const tasks = liveTasks(link, clock, lists)
+  tasks.subscribeAfterLists(() => {})
+  await clock.advance(20_000)
+  expect(link.following(TAG)).toHaveLength(0)
+  await happen({ clock, lists, tasks })
+  await settle()
+  expect(link.following(TAG)).toHaveLength(1)
 })
 
 test('lists leave out what nobody looks for, and know the newest run of each task', () => {

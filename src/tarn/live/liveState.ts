@@ -1,16 +1,18 @@
 // Something that the computer keeps telling: everything at first, then each change. It is followed from the first
 // look at it on, and holds what is known through every trouble with the link.
-import type { Clock, Stop } from '../clock'
+import { type Clock, inTime, type Stop } from '../clock'
 import { type AskOptions, follow, hearAll } from '../link/ask'
+import { unreachable } from '../link/failures'
 import type { Reading } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import type { Shape } from '../shapes/shapes'
 import type { LiveLink } from './openThread'
-import type { Told } from './told'
+import { LISTS, type Told } from './told'
 
 /** How long a stream may take to tell everything before it is asked for. */
 const WHOLE_WAIT_MS = 2000
 const AGAIN_MS = 4000
+const LISTS_WAIT_MS = 30_000
 
 export interface Known<State> {
   /** As it was at the start while nothing is known. */
@@ -59,6 +61,16 @@ export class LiveState<State, Event> {
 
   readonly subscribe = (listener: () => void): Stop => {
     this.follow()
+    return this.listeners.add(listener)
+  }
+
+  /**
+   * For who can wait: years of it would hold up the lists, and the chat that is opened meanwhile. A computer that tells no
+   * lists is asked all the same.
+   */
+  readonly subscribeAfterLists = (listener: () => void): Stop => {
+    const follow = () => this.follow()
+    inTime(this.clock, LISTS_WAIT_MS, this.current.until(LISTS), unreachable).then(follow, follow)
     return this.listeners.add(listener)
   }
 
