@@ -35,6 +35,17 @@ everywhere('a task that is due runs by itself, and its chat opens', async ({ pho
   await phone.sees(/^Two ships today/)
 })
 
+everywhere('a run that was read in its chat is not new, however one came there', async ({ phone }) => {
+  await phone.pair()
+  await phone.tap(/^Show \d+ more$/)
+  await phone.sees('2 runs finished')
+  await phone.openDrawer()
+  await phone.tap('Why does the lamp flicker?')
+  await phone.sees('Chat options')
+  await phone.tap('Back')
+  await phone.sees('1 run finished')
+})
+
 everywhere(
   "a Tarnbot's task asks in the Tarnbot's own chat, and is answered there",
   async ({ phone, desktop }) => {
@@ -49,9 +60,9 @@ everywhere(
     await expect
       .poll(async () => {
         const { runs } = (await desktop.ask('automation.list')) as { runs: Record<string, unknown>[] }
-        return runs.find(({ automationId }) => automationId === id)?.status
+        return runs.find(({ automationId }) => automationId === id)
       })
-      .toBe('succeeded')
+      .toMatchObject({ status: 'succeeded', result: { unread: false } })
   },
 )
 

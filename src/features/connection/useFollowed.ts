@@ -13,6 +13,7 @@ import { useConnection } from './useConnection'
 import { useWhyMissing } from './useConnectionLine'
 
 export type FollowedName = 'tasks' | 'todos'
+type Way = 'subscribe' | 'subscribeAfterLists' | 'listen'
 type ToldOf<Name extends FollowedName> = ReturnType<TarnLive[Name]['snapshot']>
 
 /** What was told last, and what of it is kept for the next start. A new link begins with an empty picture. */
@@ -43,18 +44,18 @@ export function useFollowed<Name extends FollowedName>(name: Name): Reading<Told
 
 /**
  * `select` gives the same as long as nothing changed in it. It gets null while nothing is known. Without a name nothing
- * is followed yet. `canWait`: it comes after the lists of chats; what was known at the last start is there. Default false.
+ * is followed yet. `by` is the way in which `LiveState` follows it: at once when left out.
  */
 export function useFollowedPart<Name extends FollowedName, Value>(
   name: Name | null,
   select: (state: ToldOf<Name>['state'] | null, told: Known<unknown>) => Value,
-  canWait = false,
+  by: Way = 'subscribe',
 ): Value {
   const { pairing } = useConnection()
   const last = useOfPairing(lastOf)
   const followed = useMemo(
-    () => (pairing && name ? followedOf(pairing, name, last, canWait) : null),
-    [pairing, name, last, canWait],
+    () => (pairing && name ? followedOf(pairing, name, last, by) : null),
+    [pairing, name, last, by],
   )
   const read = () => {
     const told = followed?.snapshot() ?? nothing
@@ -63,7 +64,7 @@ export function useFollowedPart<Name extends FollowedName, Value>(
   return useSyncExternalStore(followed?.subscribe ?? never, read, read)
 }
 
-function followedOf(pairing: Pairing, name: FollowedName, last: Last, canWait: boolean) {
+function followedOf(pairing: Pairing, name: FollowedName, last: Last, by: Way) {
   const followed = liveOf(pairing)?.[name]
   if (!followed) return null
   const memory = computerMemory.of(pairing.desktop.fingerprint)
@@ -80,8 +81,9 @@ function followedOf(pairing: Pairing, name: FollowedName, last: Last, canWait: b
   return {
     /** It is kept when it is first told, and as it was when nobody looks any more. */
     subscribe(listener: () => void) {
+      if (by === 'listen') return followed.listen(listener)
       let isKept = followed.snapshot().known
-      const stop = followed[canWait ? 'subscribeAfterLists' : 'subscribe'](() => {
+      const stop = followed[by](() => {
         listener()
         if (isKept || !followed.snapshot().known) return
         isKept = true

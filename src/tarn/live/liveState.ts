@@ -74,6 +74,9 @@ export class LiveState<State, Event> {
     return this.listeners.add(listener)
   }
 
+  /** For who needs it only where others follow it. */
+  readonly listen = (listener: () => void): Stop => this.listeners.add(listener)
+
   stop(): void {
     this.stopStream?.()
     this.stopWait?.()

@@ -3,6 +3,7 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { type ReactElement, useEffect, useSyncExternalStore } from 'react'
 import { Keyboard } from 'react-native'
+import { useSeesRuns } from '@/features/automations/unseenRuns'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useStartingMessage } from '@/features/sessions/outgoing'
 import { useConversation } from '@/features/sessions/useConversation'
@@ -56,6 +57,7 @@ export function ChatScreen(props: ChatScreenProps) {
   const starting = useStartingMessage(sessionId)
   const status = useChatStatus(sessionId, starting)
   useChatEdits(sessionId, status)
+  useSeesRuns(sessionId, focused && status.known && !status.busy)
   const place = { project, sessionId }
   const settings = useChatSettings(place)
   const needsRoom = useNeedsRoom(status)

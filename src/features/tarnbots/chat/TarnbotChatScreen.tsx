@@ -2,6 +2,7 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useMemo } from 'react'
 import { appChatTarget, browseForChat } from '@/features/apps/appChatSelection'
+import { useSeesRuns } from '@/features/automations/unseenRuns'
 import { ConversationCards, useConversationWay, useNeedsRoom } from '@/features/chat/screen/ConversationCards'
 import { useMentionCandidates } from '@/features/chat/screen/mentionCandidates'
 import { SessionTranscript } from '@/features/chat/screen/SessionTranscript'
@@ -63,6 +64,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const act = useTarnbotActs(tarnbotId)
   useChatEdits(conversationId, status)
   useSeen(tarnbot, useAppActive() && focused)
+  useSeesRuns(tarnbotId, focused && status.known && !status.busy)
 
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
   const greeting = useMemo(() => <EmptySession tarnbot={agent} />, [agent])
