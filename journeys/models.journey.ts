@@ -1,4 +1,5 @@
 // What a chat runs with is chosen on the phone and used on the computer, and what is left of each limit is shown.
+import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
 const CHAT = '/models?projectId=project-lighthouse&sessionId=thread-tests'
@@ -75,6 +76,34 @@ test('the next chat runs with the account that was chosen for it, wherever it be
     modelSelection: { provider: 'claudeAgent', instanceId: 'claude_work' },
   })
 })
+
+everywhere(
+  'each project keeps its account when a chat is begun in another one instead',
+  async ({ phone, desktop }) => {
+    const goTo = async (from: string, to: string) => {
+      for (const name of ['Add photos, files or apps', `Project: ${from}`, to]) await phone.tap(name)
+      await phone.sees(`What should we build in ${to}?`)
+    }
+    await phone.wasPaired()
+    await phone.open('/?projectId=project-lighthouse')
+    await phone.write('Read the log')
+    for (const name of [/^Model: /, 'Account: Claude', /^Claude \(work\)/]) await phone.tap(name)
+    await phone.sees('Account: Claude (work)')
+    await phone.tap('Close')
+    await goTo('Lighthouse', 'Logbook')
+    await phone.send()
+    await desktop.untilReceived('thread.create')
+    await phone.tap('Back')
+    await goTo('Logbook', 'Lighthouse')
+    await phone.say('Light the lamp')
+    await desktop.untilReceived('Light the lamp')
+    const begun = await desktop.received('thread.create')
+    expect(begun.map(({ payload }) => payload)).toMatchObject([
+      { projectId: 'project-logbook', modelSelection: { instanceId: 'claudeAgent' } },
+      { projectId: 'project-lighthouse', modelSelection: { instanceId: 'claude_work' } },
+    ])
+  },
+)
 
 test('a chat that plans first says so, whoever decided it', async ({ phone, desktop }) => {
   await phone.wasPaired()

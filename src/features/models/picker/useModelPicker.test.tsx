@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { accessMode } from '@/features/sessions/choice/accessModes'
-import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
+import { changeDefaults, useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoing } from '@/features/sessions/outgoing'
 import { type Workspace, WorkspaceContext, type WorkspaceValue } from '@/features/sessions/useWorkspace'
@@ -209,4 +209,24 @@ test('a new chat goes on with its model on another account, or with one that thi
   expect(shown.next).toMatchObject({ model: 'haiku', accounts: { claude: 'guessed' } })
   await act(async () => shown.picker.selectAccount('work'))
   expect(shown.next).toMatchObject({ model: 'opus', accounts: { claude: 'work' } })
+})
+
+test('who pays for a new chat is noted only where its model would not bring the same account', async () => {
+  connection = { ...connection, computer: { id: 'http://fifth:1', name: 'Fifth' } }
+  const told = { home: ['opus', 'mini'], work: ['haiku', 'sonnet'], team: ['sonnet'] }
+  const lists = Object.entries(told).map(([id, models]) => [id, models.map(each => model(each))])
+  const modelsByAccount = Object.fromEntries(lists)
+  listModels.mockResolvedValueOnce({ ...catalog, modelsByAccount, told: Object.keys(told) })
+  await show()
+  const paying = () => [shown.picker.accountId, shown.next]
+  const noted = (accounts: object) => expect.objectContaining({ accounts })
+  act(() => shown.actions.chooseModel(model('mini')))
+  expect(paying()).toEqual(['home', noted({})])
+  // As new chats start since a choice for another project.
+  const pick = { harness: 'claude', model: 'haiku', modelSettings: {} }
+  act(() => changeDefaults('phone', now => ({ ...now, models: { claude: { pick, name: 'Haiku' } } })))
+  expect(paying()).toEqual(['work', noted({})])
+  // The team has it, too.
+  act(() => shown.actions.chooseModel(model('sonnet')))
+  expect(paying()).toEqual(['work', noted({ claude: 'work' })])
 })

@@ -82,10 +82,11 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const accountId = choice ? shownAccount(facts, choice.harness) : 'default'
 
   const pickWithName = ({ harness, model, modelSettings }: ModelPick, name: string) => {
+    const pick = { harness, model, modelSettings }
     const account = accountForHarness(facts, harness)
-    session.pickModel({ harness, model, modelSettings }, name, {
-      ...(account && { providerAccountId: account }),
-    })
+    // Noted for a new chat, the account that the computer uses now would go on paying after another was selected there.
+    const comesAlong = !facts.exists && accountForHarness({ ...facts, chosen: pick }, harness) === account
+    session.pickModel(pick, name, { ...(account && !comesAlong && { providerAccountId: account }) })
   }
 
   const words = { fast: t('Fast mode'), off: t('Off'), on: t('On') }

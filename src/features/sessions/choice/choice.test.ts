@@ -33,6 +33,14 @@ test('what was chosen for the next chat of a place holds for that one, and what 
   chats.move('harbour', 'harbour')
   chats.move('harbour', 'elsewhere')
   expect([chat('harbour').access, chat('elsewhere').access]).toEqual([undefined, 'full-access'])
+  expect(chat('elsewhere').accounts.get('codex')).toBe('work')
+
+  // On its home, which notes it for all chats there.
+  chats.choose('elsewhere', { harness: 'codex', model: 'a' })
+  chats.chooseAccount('elsewhere', 'codex', 'private')
+  chats.move('elsewhere', 'harbour')
+  const paying = ['harbour', 'elsewhere'].map(place => chat(place).accounts.get('codex'))
+  expect(paying).toEqual(['home', 'private'])
 })
 
 test('words that come back do no more than was chosen last, and what was chosen for them is spent with them', async () => {

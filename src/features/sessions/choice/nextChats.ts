@@ -71,15 +71,13 @@ export class NextChats {
     this.change('.next', choices, all => all.delete(place))
   }
 
-  /** The same chat will begin in another place: what was chosen for it holds there. */
+  /** The same chat will begin in another place: what was chosen for it holds there. Each place keeps its own accounts. */
   move(from: string, to: string): void {
     if (from === to) return
-    const move = <Value>(all: Map<string, Value>) => {
+    this.change('.next', choices, all => {
       const chosen = all.get(from)
       if (chosen !== undefined && all.delete(from)) all.set(to, chosen)
-    }
-    this.change('.next', choices, move)
-    this.change('.accounts', accounts, move)
+    })
   }
 
   private change<Value>(

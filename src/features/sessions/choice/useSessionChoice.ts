@@ -53,7 +53,7 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, ...(account && { providerAccountId: account }) }
     if (chatId) return configure(chatId, picked)
-    nextChats.choose(place, { ...picked, modelName: name })
+    if (account) nextChats.chooseAccount(place, harness, account)
     setModel({ pick: { harness, model, modelSettings }, name })
   })
   const pickAccess = useStableCallback(async (mode: RuntimeMode) => {
@@ -69,9 +69,11 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   })
   const pickAccount = useStableCallback<SessionChoiceValue['pickAccount']>((pick, name, accountId) => {
     const { harness, model, modelSettings } = pick
-    const picked = { harness, model, modelSettings, modelName: name, providerAccountId: accountId }
-    if (chatId) nextChats.choose(place, { ...picked, runtimeMode: access ?? DEFAULT_ACCESS })
-    else {
+    const picked = { harness, model, modelSettings, modelName: name }
+    if (chatId) {
+      const prepared = { providerAccountId: accountId, runtimeMode: access ?? DEFAULT_ACCESS }
+      nextChats.choose(place, { ...picked, ...prepared })
+    } else {
       nextChats.choose(place, picked)
       nextChats.chooseAccount(place, harness, accountId)
     }
