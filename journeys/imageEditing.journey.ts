@@ -1,6 +1,6 @@
 // Pictures that are changed where they are looked at: by words, and only where a finger went over them.
 import type { Page } from '@playwright/test'
-import { onPhones } from './everywhere'
+import { everywhere, onPhones } from './everywhere'
 import { patience } from './patience'
 import { expect, test } from './phone'
 
@@ -101,6 +101,34 @@ test('what an agent drew is painted over by touch, and the agent changes nothing
   await phone.sees('Here is your picture, changed.')
   await expectChange(page, drawn, TOWER)
 })
+
+everywhere(
+  'an edit that is asked for while the agent waits for an answer comes after that',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    const threadId = await phone.openChat('lamp flicker')
+    await phone.say('Draw a picture of the harbour')
+    await phone.tap(/^sunset-\w+\.png/)
+    await desktop.ask('orchestration.dispatchCommand', {
+      type: 'thread.turn.start',
+      threadId,
+      commandId: 'ask',
+      message: { messageId: 'ask', role: 'user', text: 'Ask me a question', attachments: [] },
+    })
+    await phone.fill('Describe what to change…', 'Paint the lighthouse blue')
+    await phone.tap('Send')
+    await phone.sees('When should the lamp come on?')
+    for (const name of [/^At sunset/, 'Send']) await phone.tap(name)
+    const said = async () => (await desktop.thread(threadId))?.messages?.slice(-3).map(({ text }) => text)
+    await expect
+      .poll(said)
+      .toEqual([
+        expect.stringMatching(/^Your choice: \*\*At sunset/),
+        'Edit this image: Paint the lighthouse blue',
+        'Here is your picture, changed.',
+      ])
+  },
+)
 
 test.describe('while a picture takes its time', () => {
   test.use({ speed: 1 })

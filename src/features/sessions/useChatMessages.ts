@@ -37,7 +37,7 @@ function wayInto({ busy, question }: ChatState, waiting: number) {
   return { waitsForConsent, joinsTurn, queues: !joinsTurn && (busy || waitsForConsent || waiting > 0) }
 }
 
-/** For what is said in an open chat elsewhere than in its composer. */
+/** For what is said in an open chat elsewhere than in its composer: it answers no question. */
 export async function sayInChat(
   conversationId: string,
   state: ChatState,
@@ -45,8 +45,8 @@ export async function sayInChat(
   attachments: readonly Attachment[],
 ): Promise<void> {
   const { joinsTurn, queues } = wayInto(state, queue.messages.of(conversationId).length)
-  if (queues) queue.enqueue(conversationId, text, attachments)
-  else await outbox.submitMessage({ conversationId, text, attachments, ...(joinsTurn && { steer: true }) })
+  if (queues || joinsTurn) queue.enqueue(conversationId, text, attachments)
+  else await outbox.submitMessage({ conversationId, text, attachments })
 }
 
 /** `worded` gives a message the form in which it goes out. */
