@@ -58,6 +58,19 @@ everywhere(
   },
 )
 
+test('a coordinated project keeps its place and its account, and offers no other', async ({ phone }) => {
+  await phone.wasPaired()
+  await phone.open('/hub-chat/hub-season')
+  await phone.tap('Add photos, files or apps')
+  await phone.sees(/^Permissions: /)
+  await phone.seesNoMore(/^Project: /)
+  await phone.tap('Close')
+  await phone.write('Which one pays?')
+  await phone.tap(/^Model: /)
+  await phone.sees(/^Permissions: /)
+  await phone.seesNoMore(/^Account: /)
+})
+
 test('a first word that is tapped twice is sent once', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()

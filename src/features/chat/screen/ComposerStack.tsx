@@ -65,6 +65,9 @@ export function ComposerStack(props: ComposerStackProps) {
     flipPlanFirst: () => plan.change(!plan.on),
   })
   const mode = access.mode && accessMode(access.mode)
+  const none = project.container === true
+  // Outside of all projects, only the place of a coordinated one has a name.
+  const isCoordinated = none && project.name !== ''
 
   const contextChips: ContextChip[] = []
   if (onPickProject && !project.container) {
@@ -109,10 +112,9 @@ export function ComposerStack(props: ComposerStackProps) {
             : null
         }
         options={{
-          project: {
-            ...(project.container ? { name: '', none: true } : { name: project.name, color: project.color }),
-            onPress: onPickProject,
-          },
+          ...(!isCoordinated && {
+            project: { name: project.name, color: project.color, none, onPress: onPickProject },
+          }),
           permission: { label: mode?.label ?? t('Not known yet'), onPress: () => open('access') },
           planFirst: { on: plan.on, onChange: plan.change },
           createImage: {

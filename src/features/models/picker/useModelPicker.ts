@@ -133,10 +133,11 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     options,
     access,
     pickAccess: session.pickAccess,
-    // A Tarnbot runs with the account that the computer gives it.
-    providerAccounts: isTarnbot
-      ? []
-      : (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
+    // Tarnbots and coordinators run with the account that the computer gives them: no next chat could have another.
+    providerAccounts:
+      isTarnbot || !place
+        ? []
+        : (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
     accountId,
     accountForHarness: harness => accountForHarness(facts, harness),
     async selectAccount(account) {
