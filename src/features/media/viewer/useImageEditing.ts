@@ -15,6 +15,7 @@ import { chatEditHandler } from '../chatEdits'
 import { pictureEdits } from '../pictureEdits'
 import { useMediaClient } from '../useMediaClient'
 import { belongsToService, type EditOrder, prepareEdit } from './prepareEdit'
+import { idOfPicture } from './versions'
 
 /** `origin` is what all versions of the picture have in common. */
 export function usePictureEdits(origin: string) {
@@ -51,7 +52,7 @@ export function useEditMaker(): (order: EditOrder, news: EditNews) => Edit {
     const { conversationId, threadId } = picture.meta
     const chat = chatEditHandler(conversationId ?? threadId)
     const { file } = picture
-    const wish = JSON.stringify([file.id, order.action, order.strokes])
+    const wish = JSON.stringify([idOfPicture(file), order.action, order.strokes])
     const asksService = client && computer && (belongsToService(picture) || !chat)
     if (asksService) {
       const known = () => models.get('', async () => (await getMediaCatalog(client)).models)

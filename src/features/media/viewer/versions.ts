@@ -1,5 +1,6 @@
 // The versions of one picture: what it was made from, and what was made of it.
 import type { MediaFile } from '@/tarn/files/mediaRef'
+import { isAbsolutePath } from '@/tarn/files/paths'
 import { jobToMediaFile } from '@/tarn/media/jobFiles'
 import type { MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
@@ -10,7 +11,11 @@ export interface ViewedPicture {
   meta: ViewerMeta
 }
 
-const idOf = ({ jobId, fileId }: ViewerMeta) => jobId ?? fileId
+/** Another project, or a copy of this one, may have a picture at the same path. */
+export function idOfPicture({ id, ref }: MediaFile): string {
+  if (!('path' in ref) || isAbsolutePath(ref.path)) return id
+  return [ref.projectId, ref.worktreePath, id].join('\n')
+}
 
 /** Those that the screen which opened the viewer knows; the picture alone when it is none of them. */
 export function knownVersions(
@@ -24,7 +29,7 @@ export function knownVersions(
 
 /** Stays the same for all versions of a picture, whichever of them was opened. */
 export function originOf([first]: readonly ViewedPicture[]): string {
-  return first ? idOf(first.meta) : ''
+  return first ? (first.meta.jobId ?? idOfPicture(first.file)) : ''
 }
 
 /** With the results that the service has brought since. */
