@@ -8,8 +8,8 @@ export type { GivenFile, TakeFiles }
 /** What browsers call a picture that was copied without a file. */
 const COPIED_PICTURE = 'image.png'
 
-/** What is dragged comes from the app itself: a picture of a reply is a file, too. */
-let isOwn = false
+/** What is dragged within the app: a picture of a reply is a file, too. */
+let dragged: Node | null = null
 
 const takers: { field: string; take: TakeFiles }[] = []
 
@@ -23,14 +23,12 @@ export function onFilesGiven(field: string, take: TakeFiles): () => void {
 
 export function beginTakingFiles(): void {
   document.addEventListener('paste', paste)
-  document.addEventListener('dragstart', () => {
-    isOwn = true
+  document.addEventListener('dragstart', ({ target }) => {
+    dragged = target as Node
   })
-  // Nobody hears the end of a drag whose picture has left the page. The mouse moves again only then.
-  for (const end of ['dragend', 'pointermove'])
-    document.addEventListener(end, () => {
-      isOwn = false
-    })
+  document.addEventListener('dragend', () => {
+    dragged = null
+  })
   document.addEventListener('dragenter', dragOver)
   document.addEventListener('dragover', dragOver)
   document.addEventListener('drop', drop)
@@ -61,6 +59,8 @@ function drop(event: DragEvent): void {
 }
 
 function filesOver({ dataTransfer }: DragEvent): DataTransfer | null {
+  // Nobody hears the end of a drag whose picture has left the page.
+  const isOwn = dragged?.isConnected === true
   return hasMouse() && !isOwn && dataTransfer?.types.includes('Files') ? dataTransfer : null
 }
 

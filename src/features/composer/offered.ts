@@ -39,8 +39,8 @@ export function openList(text: string, state: CompositionState, offering: Offeri
     const groups = groupMentionCandidates(filterMentionCandidates(mentionCandidates, query))
     if (groups.length === 0 && isPastName(mentionCandidates, query)) return null
     const rows = groups.flatMap(({ items }) => items)
-    // Whoever was "@home" means no skill that lies in a folder of this name.
-    const lit = litOf(rows, state, query, ({ label }) => [label, ''])
+    // By what its row shows: whoever was "@home" means no skill that lies in a folder of this name.
+    const lit = litOf(rows, state, query, ({ label, subtitle = '' }) => [label, subtitle])
     return { of: 'mentions', start, query, rows, lit }
   }
   const command = detectActiveSlashCommand(text)

@@ -146,6 +146,7 @@ describe('the open list', () => {
     ['/test', 'Enter', '/test ', ['test']],
     ['and @ad', 'Enter', 'and @Adam ', []],
     ['and @Ada', 'Enter', 'and @Ada ', []],
+    ['for a @day', 'Enter', 'for a @Calendar ', []],
     ['I was @home', 'ArrowDown Enter', 'I was @“Night log” ', []],
   ])('%j, %s leaves %j', async (text, keys, left, asked) => {
     const composition = typed(text)

@@ -294,7 +294,7 @@ function useMask() {
   }
 }
 
-/** Both open the share sheet, from which a picture is saved as well. */
+/** On phones both open the share sheet, from which a picture is saved as well. */
 function useHandOn(picture: ViewedPicture, say: (text: TextKey) => void) {
   const t = useT()
   const { command } = useConnection()
