@@ -169,6 +169,28 @@ test('a connected app is taken into the chat that the user came from, and its ag
   })
 })
 
+everywhere('a connector goes into the chat in which it was looked for', async ({ phone, desktop }) => {
+  await phone.wasPaired()
+  for (const [address, place] of [
+    ['/?projectId=project-logbook&copy=new', 'New copy'],
+    ['/hub-chat/hub-season?threadId=thread-tests', 'Overview'],
+  ] as const) {
+    await phone.open(address)
+    await phone.tap('Add photos, files or apps')
+    await phone.tap('Connectors')
+    await phone.tap('GitHub')
+    await phone.tap('Add to this conversation')
+    await phone.sees(place)
+    await phone.send()
+    await phone.sees(/^I looked into/)
+  }
+  const told = (await desktop.received('@GitHub')).map(({ payload }) => payload as { threadId: string })
+  expect(await Promise.all(told.map(({ threadId }) => desktop.thread(threadId)))).toMatchObject([
+    { projectId: 'project-logbook', worktreePath: expect.any(String) },
+    { id: 'thread-tests' },
+  ])
+})
+
 test.describe('in Chinese', () => {
   test.use({ locale: 'zh-CN' })
   test('apps are found by what is written of them', async ({ phone }) => {

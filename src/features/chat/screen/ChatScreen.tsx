@@ -62,7 +62,7 @@ export function ChatScreen(props: ChatScreenProps) {
   const settings = useChatSettings(place)
   const needsRoom = useNeedsRoom(status)
   const { harness, label } = settings.model
-  const openApps = useOpenApps(place)
+  const openApps = useOpenApps(sessionId)
   useRouteWishes(sessionId, settings.setImage)
   const [searchOpen, setSearchOpen] = useScopedState(sessionId, false)
   const closeSearch = useStableCallback(() => setSearchOpen(false))

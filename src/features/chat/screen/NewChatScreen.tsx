@@ -24,7 +24,7 @@ export function NewChatScreen({ onPickProject, ...where }: NewChatScreenProps) {
   useDrawerSwipe()
   const place = { project: where.project ?? noProject() }
   const settings = useChatSettings(place)
-  const openApps = useOpenApps(place)
+  const openApps = useOpenApps()
   useRouteWishes(undefined, settings.setImage)
   const [nextId, setNextId] = useState(randomUuid)
   return (

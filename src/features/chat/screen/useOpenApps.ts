@@ -1,18 +1,19 @@
 // The apps screen, opened from a chat: what is chosen there goes into this chat's message.
-import { useRouter } from 'expo-router'
+import { type Href, useRoutePath, useRouter } from 'expo-router'
 import { appChatTarget, browseForChat } from '@/features/apps/appChatSelection'
 import { useComputerId } from '@/features/connection/useConnection'
-import { chatHref } from '@/features/shell/navigate'
 import { useStableCallback } from '@/ui/useStableCallback'
-import type { ChatPlace } from './chatPlaces'
 
-export function useOpenApps({ project, sessionId }: ChatPlace): () => void {
+/** Of the chat or Tarnbot with that id; without one, of a chat that has yet to begin. */
+export function useOpenApps(id?: string, kind: 'thread' | 'bot' = 'thread'): () => void {
   const router = useRouter()
   const fingerprint = useComputerId()
+  // It also says in which project, and in which copy of it, a new chat will work.
+  const address = useRoutePath()
   return useStableCallback(() => {
-    const target = appChatTarget(fingerprint, sessionId, 'thread')
+    const target = appChatTarget(fingerprint, id, kind)
     if (!fingerprint || !target) return router.push('/apps')
-    const fromChat = browseForChat(fingerprint, target, sessionId ? chatHref(project.id, sessionId) : '/')
+    const fromChat = browseForChat(fingerprint, target, address as Href)
     router.push({ pathname: '/apps', params: { fromChat } })
   })
 }

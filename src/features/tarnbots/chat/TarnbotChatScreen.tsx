@@ -1,12 +1,13 @@
 // The chat with one Tarnbot, in its own colour.
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useMemo } from 'react'
-import { appChatTarget, browseForChat } from '@/features/apps/appChatSelection'
+import { appChatTarget } from '@/features/apps/appChatSelection'
 import { useSeesRuns } from '@/features/automations/unseenRuns'
 import { ConversationCards, useConversationWay, useNeedsRoom } from '@/features/chat/screen/ConversationCards'
 import { useMentionCandidates } from '@/features/chat/screen/mentionCandidates'
 import { SessionTranscript } from '@/features/chat/screen/SessionTranscript'
 import { useChatEdits } from '@/features/chat/screen/useChatEdits'
+import { useOpenApps } from '@/features/chat/screen/useOpenApps'
 import { Composer } from '@/features/composer/Composer'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useConnectionBelow } from '@/features/connection/ConnectionBand'
@@ -69,6 +70,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
   const greeting = useMemo(() => <EmptySession tarnbot={agent} />, [agent])
   const choose = useStableCallback((text: string) => sayInChat(conversationId, status, text, []))
+  const openApps = useOpenApps(tarnbotId, 'bot')
   const openDetails = () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } })
   return (
     <SessionScreen
@@ -110,6 +112,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
             conversationId={conversationId}
             status={status}
             focused={focused}
+            onOpenApps={openApps}
           />
         </AccentOverride>
       }
@@ -157,23 +160,18 @@ interface TarnbotComposerProps {
   conversationId: string
   status: ConversationStatus
   focused: boolean
+  onOpenApps: () => void
 }
 
-function TarnbotComposer({ tarnbot, conversationId, status, focused }: TarnbotComposerProps) {
+function TarnbotComposer(props: TarnbotComposerProps) {
+  const { tarnbot, conversationId, status, focused, onOpenApps } = props
   const t = useT()
-  const router = useRouter()
   const { id: tarnbotId, name, projectIds } = tarnbot
   const fingerprint = useConnection().computer?.id
-  const target = appChatTarget(fingerprint, tarnbotId)
   const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
   const others = useMemo(() => tarnbots.filter(({ id }) => id !== tarnbotId), [tarnbots, tarnbotId])
   const chat = useChatMessages(conversationId, status)
   const way = useConversationWay(conversationId, status, chat)
-  const openApps = () => {
-    if (!fingerprint || !target) return router.push('/apps')
-    const back = { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } } as const
-    router.push({ pathname: '/apps', params: { fromChat: browseForChat(fingerprint, target, back) } })
-  }
   return (
     <>
       <ConversationCards
@@ -186,12 +184,12 @@ function TarnbotComposer({ tarnbot, conversationId, status, focused }: TarnbotCo
         {...way}
         {...useTarnbotCommands(tarnbot, focused)}
         draftKey={useDraftKey(conversationId)}
-        appTarget={target}
+        appTarget={appChatTarget(fingerprint, tarnbotId)}
         active={focused}
         compact
         placeholder={t('Message {name}…', { name })}
         mentionCandidates={useMentionCandidates(projectIds[0], others)}
-        options={{ onApps: openApps }}
+        options={{ onApps: onOpenApps }}
       />
     </>
   )
