@@ -117,6 +117,19 @@ test("the chats' tab leads back to the chat that was left, unless it is no more"
   await expect(page.getByText('What should we build?')).toBeVisible()
 })
 
+everywhere('Back leads on from a chat whose connectors were looked at', async ({ phone }) => {
+  await phone.pair()
+  await phone.seesWorkspace()
+  await phone.openChat('lamp flicker')
+  await phone.tap('Add photos, files or apps')
+  await phone.tap('Connectors')
+  await phone.sees('GitHub')
+  await phone.tap('Chat')
+  await phone.sees('Chat options')
+  await phone.tap('Back')
+  await phone.sees(/^What should we build/)
+})
+
 test('a place is found as it was left, and only the page on show can be reached', async ({ phone, page }) => {
   await page.addInitScript(() => localStorage.setItem('tarn:tarn.mobile.tabs', '["projects","settings"]'))
   await phone.pair()

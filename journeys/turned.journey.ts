@@ -84,6 +84,22 @@ test('beside the drawer, a written form goes only with a word', async ({ phone }
   await expect(page).toHaveURL(/thread-welcome$/)
 })
 
+test('the way back to the chat that was left leaves a written form above it', async ({ phone }) => {
+  const { page } = phone
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await phone.tap('Add photos, files or apps')
+  await phone.tap('Connectors')
+  await phone.tap('Slack')
+  await phone.fill('Client ID', 'harbour')
+  await phone.tap('Settings')
+  await page.getByRole('button', { name: 'Chat', exact: true }).click()
+  await phone.sees('Chat options')
+  await page.goBack()
+  await expect(page.getByLabel('Client ID', { exact: true })).toHaveValue('harbour')
+})
+
 onPhones('a chat that is opened from a page above a written form asks for it', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/automations/edit')

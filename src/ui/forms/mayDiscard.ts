@@ -44,10 +44,13 @@ export function isWrittenAt(path: string): boolean {
   return [...written.values()].includes(placeOf(path))
 }
 
+export const isAnythingWritten = (): boolean => written.size > 0
+
 /** Leads home, above which no page stays: at once, or with the word of who wrote in a form on the way there. */
 export async function unwind(leadHome: () => void): Promise<void> {
-  if (written.size === 0 || (await mayDiscard())) leadHome()
+  if (!isAnythingWritten() || (await mayDiscard())) leadHome()
 }
 
 /** Before a form goes: what the user wrote in it only goes with his word. Without an answer, of every open form. */
-export const mayDiscard = async (isWritten = written.size > 0): Promise<boolean> => !isWritten || ask(DISCARD)
+export const mayDiscard = async (isWritten = isAnythingWritten()): Promise<boolean> =>
+  !isWritten || ask(DISCARD)

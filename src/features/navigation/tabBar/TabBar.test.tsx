@@ -7,8 +7,7 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const drawn = vi.hoisted(() => vi.fn())
 const went = vi.hoisted(() => vi.fn())
-const replaced = vi.hoisted(() => vi.fn())
-vi.mock('expo-router', () => ({ router: { push: went, replace: replaced } }))
+vi.mock('expo-router', () => ({ router: { push: went, replace: went, dismissTo: went } }))
 vi.mock('../whoWaits', () => ({
   useNeedsYou() {
     drawn()
@@ -55,9 +54,9 @@ test('opening a chat draws nothing of the bar, and the next tap still starts the
   await show('/project/lamp/session/two')
   expect(drawn).toHaveBeenCalledTimes(0)
   await tapSecond()
-  expect(replaced).toHaveBeenCalledWith('/space')
+  expect(went).toHaveBeenLastCalledWith('/space')
   await show('/space')
   expect(drawn).toHaveBeenCalled()
   await act(async () => home.querySelector<HTMLElement>('[role="tab"]')!.click())
-  expect(replaced).toHaveBeenLastCalledWith('/project/lamp/session/two')
+  expect(went).toHaveBeenLastCalledWith('/project/lamp/session/two')
 })

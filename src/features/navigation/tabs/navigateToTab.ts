@@ -4,7 +4,7 @@ import { extractChatTarget } from '@/features/shell/navigate'
 import { routeForTab, type TabId } from '@/features/shell/places/places'
 import { showAhead } from '@/features/shell/stack/showAhead'
 import { afterPaint } from '@/ui/activity/afterPaint'
-import { unwind } from '@/ui/forms/mayDiscard'
+import { isAnythingWritten, unwind } from '@/ui/forms/mayDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 
 const NEW_CHAT = '/'
@@ -53,7 +53,8 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
 
   function go() {
     turnBack = null
-    if (to === NEW_CHAT) router.dismissTo(NEW_CHAT)
+    // The chat may lie below the page already, and would have to be left once for each time. A form above it stays.
+    if (to === NEW_CHAT || (tab === 'home' && !isAnythingWritten())) router.dismissTo(to as Href)
     else if (from === NEW_CHAT) router.push(to as Href)
     else router.replace(to as Href)
   }
