@@ -57,6 +57,25 @@ everywhere(
   },
 )
 
+everywhere(
+  'where a Tarnbot needs the user for a chat that it began, its own chat leads there',
+  async ({ phone, desktop }) => {
+    const wish = 'Awaiting approval: Tidy the wiring notes'
+    // It works in no project, and no list has what it begins.
+    await desktop.ask('projectAgent.resume', { projectId: 'tarnbot-miso', requestId: randomUUID() })
+    await phone.wasPaired()
+    await phone.open('/tarnbot/tarnbot-miso')
+    await phone.say('Please delegate that')
+    await phone.tap(wish)
+    await phone.tap('Allow once')
+    await phone.sees(/waits until the light has settled/)
+    await phone.open('/tarnbots')
+    await phone.tap(/^Miso, (?!.*Needs you)/)
+    await phone.sees('Message Miso…')
+    await phone.seesNoMore(wish)
+  },
+)
+
 test('a new Tarnbot whose making was refused at first is made once, and keeps what is said to it', async ({
   phone,
   desktop,

@@ -50,6 +50,7 @@ const tarnbot = record<Tarnbot>({
   projectIds: or(list(text), []),
   unread: or(number, 0),
   status: or(oneOf('needs-you', 'working', 'idle'), 'idle'),
+  asking: optional(list(session)),
   paused: optional(flag),
   lastMessage: or(text, ''),
   lastActiveAt: or(number, 0),

@@ -112,6 +112,8 @@ export interface Tarnbot extends SeenChat {
   projectIds: string[]
   unread: number
   status: 'needs-you' | 'working' | 'idle'
+  /** The chats that it began and that can't go on without the user. No list has those in a folder of its own. */
+  asking?: SessionSummary[]
   /** It answers nobody until it is resumed. */
   paused?: boolean
   /** Empty when nothing was said yet. */

@@ -2,8 +2,9 @@
 // row stands as it stood before, for a row that tells of two moments raises false dots and quotes old words. Where it
 // takes longer, the row tells how the Tarnbot stands without any words.
 import type { Computer } from '../adapter/computer'
-import type { Tarnbot } from '../adapter/records'
-import { isBusy, modelName } from '../adapter/rows'
+import type { SessionSummary, Tarnbot } from '../adapter/records'
+import { isBusy, modelName, sessionRow } from '../adapter/rows'
+import { wishOf } from '../adapter/standing'
 import { ifUnsupported } from '../link/failures'
 import type { Thread } from '../live/records'
 import { saidWhen, stampOf } from './lastLines'
@@ -15,7 +16,23 @@ export async function tarnbotRows(computer: Computer, earlier: readonly Tarnbot[
   // Older computers have no Tarnbots.
   const summaries = await stateOf(computer).agents.summaries().catch(ifUnsupported([]))
   const before = new Map(earlier.map(tarnbot => [tarnbot.id, tarnbot]))
-  return summaries.map(summary => rowOf(computer, summary, before.get(summary.projectId)))
+  return summaries.map(summary => {
+    const asking = askingFor(computer, summary)
+    return {
+      ...rowOf(computer, summary, before.get(summary.projectId)),
+      ...(asking.length > 0 && { asking }),
+    }
+  })
+}
+
+function askingFor(
+  computer: Computer,
+  { coordinatorThreadId, needsYouThreadIds }: ProjectAgentSummary,
+): SessionSummary[] {
+  return needsYouThreadIds.flatMap(id => {
+    const thread = computer.live.threads.get(id)
+    return thread && id !== coordinatorThreadId && wishOf(thread) ? sessionRow(computer, thread) : []
+  })
 }
 
 export function chatOf({ live }: Computer, { coordinatorThreadId }: ProjectAgentSummary): Thread | undefined {

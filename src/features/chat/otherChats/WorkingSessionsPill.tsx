@@ -1,7 +1,6 @@
 // Says under a chat's header that other chats work or wait for the user, and leads to them.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { ofChat } from '@/features/sessions/aboutChat'
 import { chatHref, openConversation } from '@/features/shell/navigate'
 import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
@@ -28,6 +27,7 @@ import { isWaiting, otherWorkingSessions } from './otherWorkingSessions'
 export { otherWorkingSessions }
 
 interface WorkingSessionsPillProps {
+  /** Without those of muted projects. */
   sessions: readonly SessionSummary[]
   /** Those shown on this phone. */
   projects: readonly Project[]
@@ -51,7 +51,7 @@ export function WorkingSessionsPill({
   const styles = useStyles()
   const { accent, inkSecondary } = useColors()
   const [open, setOpen] = useState(false)
-  const others = otherWorkingSessions(sessions, currentSessionId, useProjectNotificationPrefs().mutedIds)
+  const others = otherWorkingSessions(sessions, currentSessionId)
   const words = usePillWords(others)
   const [first] = others
   if (!first) return null

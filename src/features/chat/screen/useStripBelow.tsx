@@ -5,6 +5,7 @@ import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import type { ScreenChrome } from '@/features/shell/frame/screenChrome'
+import type { SessionSummary } from '@/tarn/adapter/records'
 import { otherWorkingSessions, WorkingSessionsPill } from '../otherChats/WorkingSessionsPill'
 
 const PILL_HEIGHT = 34
@@ -13,11 +14,14 @@ export function useStripBelow(
   focused: boolean,
   sessionId?: string,
   error?: string | null,
+  /** Those that concern this one. Default: all of the workspace, but for muted projects. */
+  chats?: readonly SessionSummary[],
 ): Pick<ScreenChrome, 'below' | 'belowHeight' | 'belowPasses'> {
   const { sessions, projects, stop, readAgain } = useWorkspace()
   const connection = useConnectionBelow(error, () => sessionId && readAgain(sessionId))
   const path = usePathname()
-  const others = otherWorkingSessions(sessions, sessionId, useProjectNotificationPrefs().mutedIds)
+  const { mutedIds } = useProjectNotificationPrefs()
+  const others = chats ?? otherWorkingSessions(sessions, sessionId, mutedIds)
   if (!focused || others.length === 0) return connection
   // For a moment in place of the others, as high as they are: the chat stays where it is.
   if (connection.belowPasses) return { below: connection.below, belowHeight: PILL_HEIGHT }
@@ -26,7 +30,7 @@ export function useStripBelow(
     below: (
       <WorkingSessionsPill
         variant="header"
-        sessions={sessions}
+        sessions={others}
         projects={projects}
         currentSessionId={sessionId}
         currentPathname={path}

@@ -8,6 +8,7 @@ import { useMentionCandidates } from '@/features/chat/screen/mentionCandidates'
 import { SessionTranscript } from '@/features/chat/screen/SessionTranscript'
 import { useChatEdits } from '@/features/chat/screen/useChatEdits'
 import { useOpenApps } from '@/features/chat/screen/useOpenApps'
+import { useStripBelow } from '@/features/chat/screen/useStripBelow'
 import { Composer } from '@/features/composer/Composer'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useConnectionBelow } from '@/features/connection/ConnectionBand'
@@ -28,7 +29,7 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
 import { useT } from '@/i18n'
-import type { Tarnbot } from '@/tarn/adapter/records'
+import type { SessionSummary, Tarnbot } from '@/tarn/adapter/records'
 import { useAppActive } from '@/ui/activity/appActive'
 import { PlainPage } from '@/ui/navigation/PlainPage'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
@@ -55,11 +56,11 @@ export function TarnbotRoute() {
 function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const t = useT()
   const router = useRouter()
-  const { id: tarnbotId, name, mascot, color, status: state } = tarnbot
+  const { id: tarnbotId, name, mascot, color, status: state, asking = NONE } = tarnbot
   const conversationId = tarnbotConversationId(tarnbotId)
   const focused = useIsFocused()
   const status = useConversation(conversationId)
-  const readAgain = useInWorkspace(workspace => workspace.readAgain)
+  const needsRoom = useNeedsRoom(status)
   const accent = useTarnbotAccent(tarnbot)
   const hasTools = useTarnbotTools()
   const act = useTarnbotActs(tarnbotId)
@@ -74,7 +75,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const openDetails = () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } })
   return (
     <SessionScreen
-      {...useConnectionBelow(status.error, () => readAgain(conversationId))}
+      {...useStripBelow(focused && !needsRoom, conversationId, status.error, asking)}
       pill={{
         icon: (
           <TarnbotAvatar
@@ -104,7 +105,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
               onPress: () => router.push('/settings'),
             },
           })}
-      hidesTabBar={useNeedsRoom(status)}
+      hidesTabBar={needsRoom}
       composer={
         <AccentOverride value={accent}>
           <TarnbotComposer
@@ -134,6 +135,8 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
     </SessionScreen>
   )
 }
+
+const NONE: readonly SessionSummary[] = []
 
 /** As long as its chat is on screen, whatever it says is seen as it comes. */
 function useSeen(tarnbot: Tarnbot, inSight: boolean): void {
