@@ -9,8 +9,7 @@ let computer: ScriptedComputer
 let there: Set<string>
 let questions: number
 
-beforeEach(() => {
-  computer = new ScriptedComputer([textFileModule, filesModule])
+function tellProjects() {
   const folder = (id: string, kind: 'project' | 'group' | 'chat') => ({
     id,
     kind,
@@ -22,6 +21,10 @@ beforeEach(() => {
     [folder('shop', 'project'), folder('ada', 'group'), folder('lamp', 'project'), folder('home', 'chat')],
     [],
   )
+}
+
+beforeEach(() => {
+  computer = new ScriptedComputer([textFileModule, filesModule])
   computer.link.answer('git.listBranches', () => ({
     branches: [{ name: 'copy', worktreePath: '/copies/shop' }],
   }))
@@ -107,11 +110,15 @@ test.each<[string, PathRef, there: string[], read: string, questions: number]>([
   ],
 ])('a named file is read %s', async (_, ref, files, read, asked) => {
   there = new Set(files)
-  expect(await computer.adapter.request('project.file', { ref })).toMatchObject({ text: read })
+  // A page that was loaded anew asks before it knows the projects.
+  const file = computer.adapter.request('project.file', { ref })
+  tellProjects()
+  expect(await file).toMatchObject({ text: read })
   expect(questions).toBe(asked)
 })
 
 test('names are looked for without calling the hosts that some of them hold', async () => {
+  tellProjects()
   there = new Set(['/work/shop/a.md', '/tmp/b.md'])
   const paths = ['a.md', '/tmp/b.md', '\\\\evil\\share\\c.md', '//evil/share/c.md', 'file://evil/c.md']
   const guesses = [undefined, undefined, undefined, '\\\\evil\\c.md']
@@ -123,6 +130,7 @@ test('names are looked for without calling the hosts that some of them hold', as
 })
 
 test('a name that no file can have hides none of the others', async () => {
+  tellProjects()
   there = new Set(['/work/shop/a.md', '/work/shop/b.md', '/work/shop/c.md'])
   const paths = ['a.md', `${'n'.repeat(256)}.md`, 'b.md', 'c.md']
   expect(await computer.adapter.request('project.resolveFiles', { projectId: 'shop', paths })).toEqual({
@@ -131,6 +139,7 @@ test('a name that no file can have hides none of the others', async () => {
 })
 
 test('a folder that the computer refuses is not asked for name by name', async () => {
+  tellProjects()
   computer.link.answer('projects.resolveWorkspaceFileReferences', () => {
     questions++
     throw new ComputerRefused('This folder is not for phones.')
@@ -142,6 +151,7 @@ test('a folder that the computer refuses is not asked for name by name', async (
 })
 
 test('what many rows of a chat ask for goes together', async () => {
+  tellProjects()
   there = new Set(['/work/shop/1.md'])
   const ask = (from: number) =>
     computer.adapter.request('project.resolveFiles', {

@@ -27,10 +27,11 @@ export async function filesMeant(computer: Computer, scope: FileScope, names: re
 export async function fileMeant(computer: Computer, ref: PathRef): Promise<PathRef> {
   const { named = ref.path, ...guess } = ref
   const written = { ...guess, path: named }
+  // Before the projects are known, nobody's folder is an agent's: this waits for them.
+  const cwd = await projectFolderOf(computer, ref)
   const mayBeInSeveral = isAgents(computer, ref.projectId)
   if (mayBeInSeveral ? isAbsolutePath(named) : named === ref.path) return written
   // Most guesses say the same as the name.
-  const cwd = await projectFolderOf(computer, ref)
   if (!mayBeInSeveral && cwd && relativeInsideDir(ref.path, cwd) === named) return written
   const [place] = await filesMeant(computer, ref, [ref]).catch(ifRefused([]))
   return { ...written, ...place }
