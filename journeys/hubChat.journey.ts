@@ -1,9 +1,13 @@
 // The chat with a project of projects: its coordinator has others work, and the user follows them from where they
 // asked for it.
 import { randomUUID } from 'node:crypto'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { startDemoDesktop } from '@tarn/demo-desktop'
 import { everywhere } from './everywhere'
 import { patience } from './patience'
-import { expect, test } from './phone'
+import { expect, Phone, test, web } from './phone'
 import { hold } from './rights'
 
 const REPOSITORIES = ['project-lighthouse', 'project-logbook']
@@ -136,6 +140,26 @@ test('a hub whose chat was never opened is told something while the computer is 
   await desktop.comeBack()
   await desktop.untilReceived('Begin with the flags')
   await phone.sees(/This is a demo desktop/)
+})
+
+test('a file that an archived worker names is the one of its own project', async ({ page }) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-hub-'))
+  const desktop = await startDemoDesktop({ web, folder, speed: 5 })
+  mkdirSync(path.join(folder, 'home/tarn/groups/season/docs'), { recursive: true })
+  writeFileSync(path.join(folder, 'home/tarn/groups/season/docs/wiring.md'), 'What the coordinator noted')
+  const phone = new Phone(page, desktop)
+  await phone.wasPaired()
+  await phone.open('/hub-chat/hub-season?threadId=thread-tests')
+  await phone.say('See [the wiring](docs/wiring.md)')
+  await expect(page.getByRole('link', { name: 'the wiring' })).toBeVisible()
+  await desktop.untilQuiet('thread-tests')
+  const archive = { type: 'thread.archive', commandId: randomUUID(), threadId: 'thread-tests' }
+  await desktop.ask('orchestration.dispatchCommand', archive)
+  await page.reload()
+  await page.getByRole('link', { name: 'the wiring' }).click()
+  await phone.sees(/^The sensor faces north/)
+  await desktop.close()
+  rmSync(folder, { recursive: true })
 })
 
 test('a chat that an agent needs can’t be taken away from it', async ({ phone }) => {

@@ -32,7 +32,7 @@ function WorkerChat({ hubId, hub: { overview, isGone }, threadId, title }: Worke
   return (
     <ChatScreen
       // The files that it names lie in the repository it works in.
-      project={useHubPlace(chat?.projectId ?? hubId, overview?.name, overview?.coordinatorColor)}
+      project={useHubPlace(known?.projectId ?? hubId, overview?.name, overview?.coordinatorColor)}
       sessionId={threadId}
       // A link on another site may lead here, but says nothing of whose chat this is.
       title={known?.title || (overview ? overview.name : title)}
