@@ -603,6 +603,11 @@ test('in a room the one who is meant gets the word, and what a member names open
   await phone.say('show everything')
   await page.getByText('the plan', { exact: true }).click()
   await expect(page.getByText('The sensor faces north, away from its own lamp.')).toBeVisible()
+  await page.goBack()
+  await phone.say('See [the tests](thread:thread-tests)')
+  await page.getByRole('link', { name: 'the tests' }).first().click()
+  // Also where a hub has given it its work.
+  await expect(page).toHaveURL(/project-lighthouse\/session\/thread-tests$/)
 })
 
 test('whoever read back in a room is led to its newest words', async ({ phone, page }) => {
