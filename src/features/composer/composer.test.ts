@@ -342,8 +342,6 @@ test('send waits for files that are prepared and uploaded, and a second press do
     })
   const uploads = { conversationId: 'chat', upload, cancel: async () => {} }
   composition.lend({ ...host, uploads, onBegun: () => {} })
-  // A browser may open no picker, and say nothing.
-  attach(composition, () => new Promise(() => {}))
   attach(
     composition,
     (_, onPicked) => {

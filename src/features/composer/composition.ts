@@ -137,10 +137,8 @@ export class Composition {
   /** The app whose name the text begins with. It is stored with the draft. */
   private app: ChatApp | null = null
   private readonly listeners = new Listeners()
-  /**
-   * Files that are still being picked or prepared, by those that are shown already. False when one of these can't come.
-   */
-  readonly attaching = new Map<ReadonlySet<string>, Promise<boolean>>()
+  /** Files that are still being picked or prepared. False when one that was shown can't come. */
+  readonly attaching = new Set<Promise<boolean>>()
 
   constructor(draftKey: string, outgoing: Outgoing) {
     this.draftKey = draftKey

@@ -30,9 +30,7 @@ export async function send(composition: Composition): Promise<void> {
   if (!composition.now().waiting && isPreparing) {
     // Whoever typed on would be led to the new chat in mid-word. Beside a mouse his words go along.
     if (pressedIn.onBegun) composition.change({ keyboard: afterSaying() })
-    // What shows nothing yet may be a picker that a browser never opened.
-    const preparing = [...composition.attaching].flatMap(([shown, work]) => (shown.size > 0 ? work : []))
-    const prepared = await composition.whileWaiting(Promise.all(preparing))
+    const prepared = await composition.whileWaiting(Promise.all(composition.attaching))
     // The user was told. Without the picture that it is about, the message would say something else.
     if (prepared.includes(false)) return
   }

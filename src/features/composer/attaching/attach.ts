@@ -19,11 +19,10 @@ export async function attach(composition: Composition, picker: Picker, focus = t
   const room = MAX_ATTACHMENTS - composition.attachments.length
   if (room <= 0) return tellLimit()
   composition.outgoing.drafts.flushDrafts()
-  const shown = new Set<string>()
-  const work = pickInto(composition, picker, room, focus, shown)
-  composition.attaching.set(shown, work)
+  const work = pickInto(composition, picker, room, focus)
+  composition.attaching.add(work)
   await work
-  composition.attaching.delete(shown)
+  composition.attaching.delete(work)
   uploadAhead(composition)
 }
 
@@ -33,8 +32,8 @@ async function pickInto(
   picker: Picker,
   room: number,
   focus: boolean,
-  shown: Set<string>,
 ): Promise<boolean> {
+  const shown = new Set<string>()
   const add = (attachments: readonly Attachment[]) => {
     composition.changeAttachments(held => [...held, ...attachments].slice(0, MAX_ATTACHMENTS))
     if (focus && attachments.length > 0) composition.change({ keyboard: { wanted: true } })
