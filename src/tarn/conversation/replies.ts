@@ -66,8 +66,8 @@ type Moment = { at: number; rank: number } & (
 )
 
 /**
- * Earlier replies that stay visible: one that asked a question, and a full one that is followed only by remarks and a
- * short "Done.".
+ * Earlier replies that stay visible: one that asked a question, and a full one that is followed only by a short
+ * "Done.".
  */
 export function selectRetainedReplyIds(
   replies: readonly ThreadMessage[],
@@ -97,8 +97,7 @@ export function selectRetainedReplyIds(
     )
   })
   if (fuller && fuller.text.length >= WORTH_KEEPING * last.text.length && !isInterim(fuller.text))
-    // With the remarks between the two: in the log of the work they would stand above it.
-    for (const { id } of replies.slice(replies.findIndex(({ id }) => id === fuller.id))) kept.add(id)
+    kept.add(fuller.id)
   return kept
 }
 

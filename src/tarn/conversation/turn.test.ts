@@ -121,6 +121,8 @@ test('words stand in the order in which they were said', () => {
     said(6, 'It is red now.'),
   ])
   expect(readIn(question.items)).toEqual(['Red or blue?', 'Red, then.', 'It is red now.'])
+  // With its own menu, between the work before and after it.
+  expect(textsOf(question.items)).toEqual(['Red or blue?', 'It is red now.'])
   const closing = turnOf([
     user(0, 'Hi'),
     said(1, 'Let me look.'),
@@ -131,8 +133,9 @@ test('words stand in the order in which they were said', () => {
     said(6, 'Done.'),
   ])
   expect(readIn(closing.items)).toEqual(['Let me look.', answer, 'Let me link the issue.', 'Done.'])
-  // The answer itself is no part of the work: it can be copied, and stands in the recap.
-  expect(textsOf(closing.items)).toEqual([answer, 'Let me link the issue.', 'Done.'])
+  expect(textsOf(closing.items)).toEqual([answer, 'Done.'])
+  expect(typesOf(closing.items)).toEqual(['user', 'header', 'text', 'header', 'text'])
+  expect(new Set(closing.items.map(({ id }) => id)).size).toBe(closing.items.length)
 })
 
 test('time spent waiting for the user is no work, and waits that overlap count once', () => {

@@ -23,6 +23,7 @@ import {
 import type {
   FileEntry,
   FileScope,
+  HeaderItem,
   MediaEntry,
   NoticeItem,
   OutcomeItem,
@@ -55,8 +56,9 @@ export function buildTurn(
   const shown = shownReply(replies, live, activities, waitingFor !== undefined)
   const kept = live ? new Set<string>() : keptReplies(replies, activities)
   if (shown) kept.add(shown.id)
-  // They stand below the log of the work: one that has later words in it stays among them.
-  const texts = replies.slice(1 + replies.findLastIndex(({ id }) => !kept.has(id)))
+  // They stand below the log of the work. Those that have later words in it stand there among them.
+  const below = 1 + replies.findLastIndex(({ id }) => !kept.has(id))
+  const texts = replies.slice(below)
   const log = foldEntries(group, new Set(texts.map(({ id }) => id)), live, isOver)
   const startedAt = startOf(group)
   const done = live ? null : doneFacts(thread, group, startedAt, replies)
@@ -82,9 +84,10 @@ export function buildTurn(
   const paths = files.flatMap(({ ref }) => ('path' in ref ? ref.path.replaceAll('\\', '/') : []))
   const media = allMedia.filter(entry => entry.status !== 'ready' || !isEndOf(entry.file.id, paths))
 
+  const amongWork = replies.slice(0, below).filter(reply => kept.has(reply.id))
   const items: TurnItem[] = [
     ...userItems(group.user),
-    ...(header ? [header] : []),
+    ...(header ? withAnswers(header, amongWork, scope) : []),
     ...texts.map(reply => textItem(reply, scope)),
     ...(files.length > 0 ? [{ type: 'files' as const, id: `${shown?.id}:files`, files }] : []),
     ...(media.length > 0 ? [{ type: 'media' as const, id: `${id}:media`, media }] : []),
@@ -107,6 +110,20 @@ export function buildTurn(
 function keptReplies(replies: readonly ThreadMessage[], activities: readonly ThreadActivity[]): Set<string> {
   if (replies.length < 2) return new Set()
   return selectRetainedReplyIds(replies, toolCalls(activities).values(), activities)
+}
+
+/** The work with the answers that were given on the way: each keeps its menu, and its place in a recap. */
+function withAnswers(work: HeaderItem, answers: readonly ThreadMessage[], scope: FileScope): TurnItem[] {
+  if (answers.length === 0) return [work]
+  const items: TurnItem[] = []
+  for (const entry of work.entries) {
+    const answer = answers.find(({ id }) => id === entry.id)
+    const last = items.at(-1)
+    if (answer) items.push(textItem(answer, scope))
+    else if (last?.type === 'header') last.entries.push(entry)
+    else items.push({ ...work, id: last ? `${work.id}:${entry.id}` : work.id, entries: [entry] })
+  }
+  return items
 }
 
 function doneFacts(

@@ -20,7 +20,7 @@ interface ChatMenuProps {
   sessionId: string
   /** Missing until the workspace lists the chat. */
   session?: SessionSummary
-  /** It is in a project of an agent's own, which would be mute for good without it. Default false. */
+  /** It stands in an agent's own project, and may be what the agent speaks through. Default false. */
   isAgents?: boolean
   worktreePath?: string
   harness?: string

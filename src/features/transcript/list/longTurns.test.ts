@@ -79,13 +79,21 @@ test('a turn of an ordinary day stays as it is, and nobody looks into it', () =>
 
 test('a Tarnbot’s turn has its name once, then all that was said, and none of the steps', () => {
   const step: WorkEntry = { type: 'phase', id: 'run', kind: 'run', title: 'Ran a command', steps: [] }
-  const whole = night([...lines(300), step])
+  const copyText = lines(300)
+    .map(line => (line.type === 'prose' ? line.text : ''))
+    .join('\n\n')
+  const failure: WorkEntry = { type: 'prose', id: 'echo', text: 'API Error: 529' }
+  const whole = { ...night([...lines(300), step, failure]), copyText }
   const parts = inParts([whole], true, true)
   expect(parts.length).toBeGreaterThan(10)
   const items = parts.flatMap(part => withoutSteps(part).items)
   expect(items.map(({ id }) => id)).toEqual(['m:files', 'm', 'h', ...lines(300).map(({ id }) => id), 'r'])
   expect(entriesOf(parts)).toEqual([])
-  const short = night([prose(1), step])
+  const short = { ...night([prose(1), step]), copyText }
   expect(inParts([short], true, true)).toHaveLength(1)
   expect(withoutSteps(short).items.map(({ id }) => id)).toEqual(['m:files', 'm', 'h', 'p1', 'r'])
+  // An answer on the way parts the work in two.
+  const [files, said, work] = short.items
+  const parted = { ...short, items: [files!, said!, answer, work!, { ...answer, id: 'last' }] }
+  expect(withoutSteps(parted).items.map(({ id }) => id)).toEqual(['m:files', 'm', 'h', 'r', 'p1', 'last'])
 })

@@ -25,14 +25,21 @@ export function inParts(turns: readonly Turn[], collapsed: boolean, ofTarnbot = 
 
 /** A Tarnbot's steps aren't shown. All that it said between them is a reply, below its name. */
 export const withoutSteps = oncePer((turn: Turn): Turn => {
-  const work = turn.items.find(item => item.type === 'header')
+  const { items, copyText } = turn
+  const work = items.find(item => item.type === 'header')
   if (!work || work.live || work.entries.length === 0) return turn
-  const { fileScope = {} } = turn.items.find(item => item.type === 'text') ?? {}
-  const said = work.entries.flatMap((entry): TurnItem[] =>
-    entry.type === 'prose' ? [{ type: 'text', id: entry.id, text: entry.text, fileScope }] : [],
-  )
+  const { fileScope = {} } = items.find(item => item.type === 'text') ?? {}
+  const said = items.flatMap((item): TurnItem | TurnItem[] => {
+    if (item.type !== 'header') return item
+    return item.entries.flatMap((entry): TurnItem[] => {
+      // What only repeats the error that the turn failed with is no reply.
+      if (entry.type !== 'prose' || !copyText.includes(entry.text)) return []
+      return [{ type: 'text', id: entry.id, text: entry.text, fileScope }]
+    })
+  })
+  const begin = items.findIndex(({ type }) => type === 'header' || type === 'text')
   const name = { ...work, entries: [] }
-  return { ...turn, items: turn.items.flatMap(item => (item === work ? [name, ...said] : item)) }
+  return { ...turn, items: [...said.slice(0, begin), name, ...said.slice(begin)] }
 })
 
 const partsInRuns = oncePer((turn: Turn) => partsOf(turn, true))
