@@ -1,6 +1,6 @@
 // The address of a chat with a hub: its coordinator's, or that of one of its workers.
 import { ChatScreen } from '@/features/chat/screen/ChatScreen'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useOpenChat } from '@/features/sessions/useWorkspace'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { type Hub, useHub } from '../useHub'
 import { CoordinatorChat } from './CoordinatorChat'
@@ -27,8 +27,7 @@ interface WorkerChatProps {
 
 /** It needs nothing of its hub to show, and goes on without it. */
 function WorkerChat({ hubId, hub: { overview, isGone }, threadId, title }: WorkerChatProps) {
-  const chat = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === threadId))
-  const known = chat ?? overview?.threads.find(({ id }) => id === threadId)
+  const known = useOpenChat(threadId) ?? overview?.threads.find(({ id }) => id === threadId)
   return (
     <ChatScreen
       // The files that it names lie in the repository it works in.
