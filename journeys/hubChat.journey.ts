@@ -180,20 +180,25 @@ test('an agent’s link to a Tarnbot’s chat leads to the Tarnbot', async ({ ph
   await phone.sees('Message Ada…')
 })
 
-everywhere('a copy of a hub’s chat opens within the hub; a Tarnbot’s chat has none', async ({ phone }) => {
-  await phone.wasPaired()
-  await phone.open('/hub-chat/hub-visitors')
-  await phone.say('Begin with the flags')
-  await phone.sees(/This is a demo desktop/)
-  await phone.say('Then paint the door')
-  await phone.sees(/“Then paint the door”/)
-  await hold(phone, 'Begin with the flags')
-  await phone.tap('Fork chat from here')
-  await phone.seesNoMore('Then paint the door')
-  await phone.sees('Begin with the flags')
-  await phone.sees('Overview')
-  await phone.open('/tarnbot/tarnbot-ada')
-  await hold(phone, 'Which errands are open this week?')
-  await phone.sees('Hide on this phone')
-  await phone.seesNoMore('Fork chat from here')
-})
+everywhere(
+  'a copy of a hub’s chat opens within the hub; a Tarnbot’s chat has none',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/hub-chat/hub-visitors')
+    await phone.say('Begin with the flags')
+    await phone.sees(/This is a demo desktop/)
+    const known = new Set((await desktop.threads()).map(({ id }) => id))
+    await hold(phone, 'Begin with the flags')
+    await phone.tap('Fork chat from here')
+    const copy = async () => (await desktop.threads()).find(({ id }) => !known.has(id))?.id ?? ''
+    await expect.poll(copy).not.toBe('')
+    await phone.sees('Overview')
+    await phone.say('Only here')
+    const said = async () => (await desktop.thread(await copy()))?.messages?.map(({ text }) => text)
+    await expect.poll(said).toContain('Only here')
+    await phone.open('/tarnbot/tarnbot-ada')
+    await hold(phone, 'Which errands are open this week?')
+    await phone.sees('Hide on this phone')
+    await phone.seesNoMore('Fork chat from here')
+  },
+)
