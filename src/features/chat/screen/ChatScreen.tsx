@@ -57,7 +57,7 @@ export function ChatScreen(props: ChatScreenProps) {
   const starting = useStartingMessage(sessionId)
   const status = useChatStatus(sessionId, starting)
   useChatEdits(sessionId, status)
-  useSeesRuns(sessionId, focused && status.known && !status.busy)
+  useSeesRuns(sessionId, sessionId, focused)
   const place = { project, sessionId }
   const settings = useChatSettings(place)
   const needsRoom = useNeedsRoom(status)

@@ -66,7 +66,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const act = useTarnbotActs(tarnbotId)
   useChatEdits(conversationId, status)
   useSeen(tarnbot, useAppActive() && focused)
-  useSeesRuns(tarnbotId, focused && status.known && !status.busy)
+  useSeesRuns(conversationId, tarnbot.chatId, focused)
 
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
   const greeting = useMemo(() => <EmptySession tarnbot={agent} />, [agent])
