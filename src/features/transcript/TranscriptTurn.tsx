@@ -207,7 +207,7 @@ function ItemRow({ item, before, ...around }: ItemRowProps) {
       if (agent) return <TarnbotHeader item={item} agent={agent} />
       return (
         <Searched turnId={turn.id} itemId={item.id}>
-          <FoldLine item={item} />
+          <FoldLine item={item} turn={wholeTurn(turn)} />
         </Searched>
       )
     case 'work':

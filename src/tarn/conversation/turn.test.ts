@@ -136,6 +136,8 @@ test('words stand in the order in which they were said', () => {
   expect(textsOf(closing.items)).toEqual([answer, 'Done.'])
   expect(typesOf(closing.items)).toEqual(['user', 'header', 'text', 'header', 'text'])
   expect(new Set(closing.items.map(({ id }) => id)).size).toBe(closing.items.length)
+  // Where the agent's work was told live, its steps can still be read.
+  for (const { id, items } of [question, closing]) expect(items.at(-2)?.id).toBe(`${id}:header`)
 })
 
 test('time spent waiting for the user is no work, and waits that overlap count once', () => {

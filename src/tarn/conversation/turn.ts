@@ -32,6 +32,7 @@ import type {
   TurnItem,
   TurnOutcome,
   UserItem,
+  WorkEntry,
 } from './types'
 import { messageOrigin, personText } from './userText'
 import { foldEntries } from './workLog'
@@ -116,14 +117,17 @@ function keptReplies(replies: readonly ThreadMessage[], activities: readonly Thr
 function withAnswers(work: HeaderItem, answers: readonly ThreadMessage[], scope: FileScope): TurnItem[] {
   if (answers.length === 0) return [work]
   const items: TurnItem[] = []
+  let entries: WorkEntry[] = []
   for (const entry of work.entries) {
     const answer = answers.find(({ id }) => id === entry.id)
-    const last = items.at(-1)
-    if (answer) items.push(textItem(answer, scope))
-    else if (last?.type === 'header') last.entries.push(entry)
-    else items.push({ ...work, id: last ? `${work.id}:${entry.id}` : work.id, entries: [entry] })
+    if (answer) {
+      if (entries.length > 0) items.push({ ...work, id: `${work.id}:${entry.id}`, entries })
+      items.push(textItem(answer, scope))
+      entries = []
+    } else entries.push(entry)
   }
-  return items
+  // Later words follow each of them. This is the line that was live, whose steps may still be read.
+  return [...items, { ...work, entries }]
 }
 
 function doneFacts(

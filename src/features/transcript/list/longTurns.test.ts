@@ -46,6 +46,7 @@ test('a turn of a thousand lines is drawn in parts, in which everything stands o
   expect(parts.every(part => wholeTurn(part) === whole)).toBe(true)
   expect(parts[0]).toMatchObject({ stampAt: 1, items: [...asked, { type: 'header' }] })
   expect(parts.at(-1)).toMatchObject({ id: 'night', footer: true, copyText: 'It is morning' })
+  expect(parts.at(-1)?.items[0]?.id).toBe('h')
   expect(parts.filter(part => part.footer || part.items.includes(answer))).toHaveLength(1)
   // The same objects again, or every word that streams in below would draw them anew.
   expect(inParts([before, whole], true)[5]).toBe(turns[5])

@@ -61,12 +61,12 @@ function partsOf(turn: Turn, collapsed: boolean): readonly Turn[] {
   return parts
 }
 
-/** Finished work as one item for each of its lines. */
+/** Finished work as one item for each of its lines. The last one keeps its name: the steps may still be read there. */
 function linesOf(item: TurnItem, collapsed: boolean): readonly TurnItem[] {
   if (item.type !== 'header' || item.live || item.entries.length === 0) return [item]
-  return linesOfWork(item, collapsed).map(entry => ({
+  return linesOfWork(item, collapsed).map((entry, at, { length }) => ({
     ...item,
-    id: `${item.id}:${entry.id}`,
+    id: at === length - 1 ? item.id : `${item.id}:${entry.id}`,
     entries: [entry],
   }))
 }
@@ -75,8 +75,9 @@ function joined(lines: readonly TurnItem[]): TurnItem[] {
   const items: TurnItem[] = []
   for (const line of lines) {
     const last = items.at(-1)
-    if (last?.type === 'header' && line.type === 'header') last.entries.push(...line.entries)
-    else items.push(line)
+    if (last?.type === 'header' && line.type === 'header') {
+      items[items.length - 1] = { ...line, entries: [...last.entries, ...line.entries] }
+    } else items.push(line)
   }
   return items
 }

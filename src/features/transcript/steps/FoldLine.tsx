@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { messagesFrom, useLanguage, useT } from '@/i18n'
-import type { HeaderItem, LiveHeaderItem, WorkItem } from '@/tarn/conversation/types'
+import type { HeaderItem, LiveHeaderItem, Turn, WorkItem } from '@/tarn/conversation/types'
 import { workSteps } from '@/tarn/words/stepIcons'
 import { stepText } from '@/tarn/words/steps'
 import { haptics } from '@/ui/haptics'
@@ -32,7 +32,13 @@ const heading = messagesFrom({ running: { en: 'Running', zh: '正在运行' } })
 
 export const FOLD_LINE_HEIGHT = 32
 
-export function FoldLine({ item }: { item: HeaderItem | WorkItem }) {
+interface FoldLineProps {
+  item: HeaderItem | WorkItem
+  /** Once it is over, answers on the way may part its work in several. Default: the item alone. */
+  turn?: Turn
+}
+
+export function FoldLine({ item, turn }: FoldLineProps) {
   const [open, setOpen] = useState(false)
   const openSheet = () => {
     haptics.selection()
@@ -47,7 +53,7 @@ export function FoldLine({ item }: { item: HeaderItem | WorkItem }) {
       )}
       {/* Who reads the steps goes on reading when the turn ends. */}
       <FromFirstOpening open={open}>
-        {() => <TurnSheet item={item} open={open} onClose={() => setOpen(false)} />}
+        {() => <TurnSheet item={item} turn={turn} open={open} onClose={() => setOpen(false)} />}
       </FromFirstOpening>
     </>
   )
@@ -147,14 +153,15 @@ function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
   )
 }
 
-interface TurnSheetProps {
-  item: HeaderItem | WorkItem
+interface TurnSheetProps extends FoldLineProps {
   open: boolean
   onClose: () => void
 }
 
-function TurnSheet({ item, ...sheet }: TurnSheetProps) {
-  return <RunSheet {...sheet} title={useStatusLabel(item)} steps={stepsOf(item)} follows={item.live} />
+function TurnSheet({ item, turn, ...sheet }: TurnSheetProps) {
+  const work = turn?.items.filter(each => each.type === 'header') ?? [item]
+  const steps = work.flatMap(stepsOf)
+  return <RunSheet {...sheet} title={useStatusLabel(item)} steps={steps} follows={item.live} />
 }
 
 const layout = StyleSheet.create({

@@ -111,6 +111,10 @@ test('who reads the steps of a turn goes on reading when it ends', async () => {
   const sheet = document.querySelector('[data-testid=run-sheet]')
   expect(sheet?.textContent).toContain('Worked for 9s')
   expect(sheet?.textContent).toContain('Looked')
+  // An answer on the way has parted the work.
+  const earlier = { ...done, id: 'earlier', entries: [phase(step('Asked'))] }
+  await read(<FoldLine item={done} turn={{ id: 'turn', items: [earlier, done], copyText: '' }} />)
+  expect(sheet?.textContent).toMatch(/Asked.*Looked/)
 })
 
 test('a run opens its steps, a step its details, and its edits lead to the changes', async () => {
