@@ -1,7 +1,9 @@
 // A phone's keyboard covers a third of the display, and comes when all else stands still: what is written, and the
 // button that takes it, stay above it.
 import { randomUUID } from 'node:crypto'
+import type { Locator } from '@playwright/test'
 import { expect, onPhones } from './everywhere'
+import { type Phone, test } from './phone'
 
 interface Field {
   /** What people call the sheet or the page. */
@@ -130,3 +132,117 @@ onPhones('what is asked about a page in a sheet leaves the page in sight', async
   expect(phone.app.endOf('The first ferry')).toBeLessThan(phone.app.endOf('Ask Tarn to edit'))
   expect(Math.floor(phone.app.endOf('Ask Tarn to edit'))).toBeLessThanOrEqual(KEYBOARD_TOP)
 })
+
+/** What a browser's keyboard leaves of the display, from top to bottom. */
+type Seen = readonly [top: number, bottom: number]
+
+const HEIGHT = 664
+const KEYBOARD = 300
+
+/** Each way opens it under the field that has the focus, and closes it again. */
+const BROWSERS = {
+  'makes the window lower': async ({ page }: Phone) => {
+    const show = (height: number) => page.setViewportSize({ width: 390, height })
+    await show(HEIGHT)
+    return async (isOpen: boolean): Promise<Seen> => {
+      const bottom = isOpen ? HEIGHT - KEYBOARD : HEIGHT
+      await show(bottom)
+      return [0, bottom]
+    }
+  },
+  // As Safari's: the page stays as it is, and is moved up until the field is seen.
+  'lies over the page': async ({ page }: Phone) => {
+    await page.setViewportSize({ width: 390, height: HEIGHT })
+    await page.addInitScript(() => {
+      const whole = window.visualViewport!
+      const seen = Object.assign(new EventTarget(), { scale: 1, offsetTop: 0, width: 0, height: 0 })
+      const show = (covered: number, offsetTop: number) => {
+        Object.assign(seen, { offsetTop, width: whole.width, height: whole.height - covered })
+        seen.dispatchEvent(new Event('resize'))
+        seen.dispatchEvent(new Event('scroll'))
+      }
+      show(0, 0)
+      Object.defineProperty(window, 'visualViewport', { value: seen })
+      Object.assign(window, { showKeyboard: show })
+    })
+    return async (isOpen: boolean): Promise<Seen> => {
+      const [covered, moved] = isOpen ? [KEYBOARD, 240] : [0, 0]
+      await page.evaluate(`showKeyboard(${covered}, ${moved})`)
+      return [moved, moved + HEIGHT - covered]
+    }
+  },
+}
+
+async function placeOf(shown: Locator): Promise<Seen> {
+  const { y, height } = (await shown.boundingBox())!
+  return [y, y + height]
+}
+
+async function isWithin([top, bottom]: Seen, ...all: readonly Locator[]): Promise<void> {
+  await expect(async () => {
+    for (const each of all) {
+      const [begins, ends] = await placeOf(each)
+      expect(begins).toBeGreaterThanOrEqual(top)
+      expect(ends).toBeLessThanOrEqual(bottom)
+    }
+  }).toPass()
+}
+
+for (const [way, withKeyboard] of Object.entries(BROWSERS))
+  test.describe(`a browser’s keyboard that ${way}`, () => {
+    test('leaves the header of a chat and all of the composer in sight', async ({ phone }) => {
+      const { page } = phone
+      const show = await withKeyboard(phone)
+      await phone.wasPaired()
+      await phone.openChat('lamp flicker')
+      const composer = page.getByTestId('session-composer-slot')
+      const tabs = page.getByRole('tablist', { name: 'Tab bar' })
+      const header = page.getByRole('button', { name: 'Chat options' })
+      const reply = page.getByText(/^The dimmer read the clock/)
+      await phone.field.click()
+      const before = [await placeOf(header), await placeOf(reply), await placeOf(composer)]
+
+      const seen = await show(true)
+      await phone.write('One\nTwo\nThree\nFour')
+      await isWithin(seen, header, phone.field)
+      await expect(tabs).toHaveCount(0)
+      expect(seen[1] - (await placeOf(composer))[1]).toBeLessThanOrEqual(16)
+      expect(
+        await phone.field.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight),
+      ).toBe(0)
+
+      await phone.write('')
+      await show(false)
+      await expect(tabs).toBeInViewport({ ratio: 1 })
+      await expect
+        .poll(async () => [await placeOf(header), await placeOf(reply), await placeOf(composer)])
+        .toEqual(before)
+    })
+
+    test('leaves the computer’s screen and its stop in sight', async ({ phone }) => {
+      const { page } = phone
+      const show = await withKeyboard(phone)
+      await phone.wasPaired()
+      await phone.open('/remote-screen')
+      const screen = page.getByRole('img', { name: 'Computer screen' })
+      await expect(screen).toBeVisible()
+      await phone.tap('Take over')
+      await phone.tap('Keyboard')
+      const before = await placeOf(screen)
+      const field = page.getByLabel('Type text to send to your computer…')
+      await isWithin(await show(true), screen, field, page.getByRole('button', { name: 'Stop' }))
+      await show(false)
+      await expect.poll(() => placeOf(screen)).toEqual(before)
+    })
+
+    test('leaves a long form’s field in sight, with the button below it', async ({ phone }) => {
+      const { page } = phone
+      const show = await withKeyboard(phone)
+      await phone.wasPaired()
+      await phone.open('/settings')
+      await phone.tap('Report a problem')
+      const field = page.getByLabel('Describe the problem')
+      await field.click()
+      await isWithin(await show(true), field, page.getByRole('button', { name: 'Review before sending' }))
+    })
+  })

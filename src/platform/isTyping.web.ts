@@ -35,4 +35,7 @@ function subscribe(listener: () => void): () => void {
   }
 }
 
-export const useIsTyping = () => useSyncExternalStore(subscribe, () => isTyping)
+const always = () => true
+
+/** With `where` only where that holds, too. */
+export const useIsTyping = (where = always) => useSyncExternalStore(subscribe, () => isTyping && where())

@@ -103,3 +103,6 @@ export function useKeyboardHeight(): number {
   useEffect(() => onKeyboardEvent((_, covered) => setHeight(covered)), [])
   return height
 }
+
+/** Whether the window ends above it, as in a phone's browser. Over the apps it lies. */
+export const useKeyboardTakesRoom = (): boolean => false

@@ -1,9 +1,21 @@
-// A browser makes room for its keyboard by itself: plain views serve, and nothing has to move.
-import type { ReactNode } from 'react'
-import { ScrollView, type ScrollViewProps, View, type ViewProps } from 'react-native'
+// A browser's page ends above the keyboard: plain views serve, and nothing has to move.
+import { type ReactNode, useEffect } from 'react'
+import {
+  Dimensions,
+  ScrollView,
+  type ScrollViewProps,
+  View,
+  type ViewProps,
+  type ViewStyle,
+} from 'react-native'
+import { useIsTyping } from './isTyping.web'
 import { makeMutable, type SharedValue } from './motion'
+import { hasMouse } from './mouse'
+import { endAboveKeyboard, keepSize } from './pageAboveKeyboard.web'
 
 export function KeyboardProvider({ children }: { children: ReactNode }) {
+  useEffect(endAboveKeyboard, [])
+  useEffect(keepSize, [])
   return children
 }
 
@@ -22,11 +34,16 @@ export function KeyboardAvoidingView({
   return <View {...view} />
 }
 
+/** Of the button that takes what was written. */
+const BUTTON_ROOM = 72
+
 export function KeyboardAwareScrollView({
-  bottomOffset: _bottomOffset,
+  bottomOffset = 0,
+  style,
   ...list
 }: ScrollViewProps & { bottomOffset?: number }) {
-  return <ScrollView {...list} />
+  const room = { scrollPaddingBottom: bottomOffset + BUTTON_ROOM } as ViewStyle
+  return <ScrollView {...list} style={[style, room]} />
 }
 
 export function KeyboardGestureArea({
@@ -48,3 +65,9 @@ export function useKeyboardMotion(): { height: SharedValue<number>; progress: Sh
 }
 
 export const useKeyboardHeight = (): number => 0
+
+// An enlarged page goes on below it.
+const endsAboveKeyboard = () =>
+  !hasMouse() && document.body.clientHeight <= Dimensions.get('window').height + 1
+
+export const useKeyboardTakesRoom = (): boolean => useIsTyping(endsAboveKeyboard)

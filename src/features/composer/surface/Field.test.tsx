@@ -10,7 +10,10 @@ const phone = vi.hoisted(() => {
   Object.defineProperty(document.documentElement, 'clientHeight', { value: 667 })
   return { keyboard: 0 }
 })
-vi.mock('@/platform/keyboard', () => ({ useKeyboardHeight: () => phone.keyboard }))
+vi.mock('@/platform/keyboard', async original => ({
+  ...(await original<object>()),
+  useKeyboardHeight: () => phone.keyboard,
+}))
 
 test('a long draft makes room for a question where the keyboard leaves little', async () => {
   const host = document.createElement('div')

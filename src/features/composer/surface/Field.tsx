@@ -1,7 +1,7 @@
 // The text itself. A letter reaches it and nothing else of the composer.
 import type { RefObject } from 'react'
 import { PixelRatio, useWindowDimensions } from 'react-native'
-import { COMPOSER_INPUT_ID, useIsLow } from '@/features/shell/frame/sessionLayout'
+import { COMPOSER_INPUT_ID, useIsTurned } from '@/features/shell/frame/sessionLayout'
 import { actsOnEnter } from '@/platform/enterKey'
 import { GrowingInput, type InputHandle } from '@/platform/growingInput'
 import { useKeyboardHeight } from '@/platform/keyboard'
@@ -41,7 +41,7 @@ export function Field({ composition, input, placeholder, locked, asked, expanded
   const room = useWindowDimensions().height - useKeyboardHeight()
   const isCrowded = asked && room < 3 * max
   // Above the keyboard of a turned phone, more lines would push the first ones, and the files, off the display.
-  const most = useIsLow() || isCrowded ? fieldHeights(fontScale, !hasFiles).min : max
+  const most = useIsTurned() || isCrowded ? fieldHeights(fontScale, !hasFiles).min : max
   return (
     <>
       {isEmpty && (

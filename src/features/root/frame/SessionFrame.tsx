@@ -25,7 +25,12 @@ import {
 import { useSceneKey } from '@/features/shell/frame/useSceneKey'
 import { activeTabForPath, isPersistentTabRoute, placeOf } from '@/features/shell/places/places'
 import { FramePart, KEEPS_PLACES } from '@/features/shell/stack/pageAhead'
-import { KeyboardGestureArea, useKeyboardHeight, useKeyboardMotion } from '@/platform/keyboard'
+import {
+  KeyboardGestureArea,
+  useKeyboardHeight,
+  useKeyboardMotion,
+  useKeyboardTakesRoom,
+} from '@/platform/keyboard'
 import Animated, { useDerivedValue } from '@/platform/motion'
 import { OWN_LAYOUT } from '@/platform/ownLayout'
 import { Boundary } from '@/ui/faults/Boundary'
@@ -77,7 +82,9 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   useLayoutEffect(() => drawAgain(readFacts()), [])
 
   const hasFooter = facts?.hidesTabBar !== true && (isPersistentTabRoute(path) || hasComposer)
-  const footerShown = footer !== undefined && !modal && hasFooter
+  const isLow = useIsLow()
+  const isAboveKeyboard = useKeyboardTakesRoom() && isLow
+  const footerShown = footer !== undefined && !modal && hasFooter && !isAboveKeyboard
   const [footerHeight, setFooterHeight] = useState(lastFooterHeight)
   const window = useWindowDimensions()
   const page = pageOf(sceneKey)
@@ -258,6 +265,9 @@ function PageParts({ held, path, sceneKey, measures, measured, composer, jump, f
   )
 }
 
+/** Of a header and a field. In a browser only the keyboard of a turned phone leaves less. */
+const LEAST_HEIGHT = 200
+
 interface DockProps {
   measures: FrameMeasures
   style?: StyleProp<ViewStyle>
@@ -272,7 +282,9 @@ function Dock({ measures: { coveredTo, keyboardOffset }, style, children }: Dock
   const styles = useStyles()
   const { top } = useSafeAreaInsets()
   const lifted = Math.max(0, useKeyboardHeight() - keyboardOffset)
-  const above = useIsLow() && lifted > 0 ? top : coveredTo
+  const { height } = useWindowDimensions()
+  const isCrowded = (useIsLow() && lifted > 0) || height < LEAST_HEIGHT
+  const above = isCrowded ? top : coveredTo
   return <View style={[styles.dock, { paddingTop: above + lifted }, style]}>{children}</View>
 }
 

@@ -2,7 +2,7 @@
 import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useKeyboardMotion } from '@/platform/keyboard'
+import { useKeyboardMotion, useKeyboardTakesRoom } from '@/platform/keyboard'
 import { type SharedValue, useAnimatedStyle } from '@/platform/motion'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { MAX_FONT_SCALE, useColors } from '@/ui/theme/theme'
@@ -76,6 +76,13 @@ const LOW = 480
 
 /** On a turned phone a conversation needs every line that its surroundings can spare. */
 export const useIsLow = (): boolean => useWindowDimensions().height < LOW
+
+/** Above a browser's keyboard an upright phone is low, too. */
+export function useIsTurned(): boolean {
+  const isNarrow = useWindowDimensions().width < LOW
+  const isUpright = useKeyboardTakesRoom() && isNarrow
+  return useIsLow() && !isUpright
+}
 
 const SHORT = 600
 

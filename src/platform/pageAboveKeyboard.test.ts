@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { hasMouse } from './mouse'
+import { endAboveKeyboard } from './pageAboveKeyboard.web'
+
+vi.mock('./mouse', () => ({ hasMouse: vi.fn(() => false) }))
+
+let stop = () => {}
+afterEach(() => stop())
+
+interface Case {
+  height?: number
+  scale?: number
+  mouse?: boolean
+  focused?: string
+}
+
+test.each<[string, Case, string[]?]>([
+  ['makes room for a keyboard, wherever the page was moved', {}, ['364px', 'translateY(250px)']],
+  ['lets a bar of the browser cover it', { height: 600 }],
+  ['stays where somebody has enlarged it', { scale: 1.5 }],
+  ['stays on a turned phone', { height: 130 }],
+  ['stays at a laptop', { mouse: true }],
+  ['stays while no field of its own has the focus', { focused: 'div' }],
+])('the page %s', (_, { mouse = false, focused = 'textarea', ...now }, [height, transform] = ['', '']) => {
+  const seen = Object.assign(new EventTarget(), { height: 364, offsetTop: 250, scale: 1, ...now })
+  vi.stubGlobal('visualViewport', seen)
+  vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(664)
+  vi.mocked(hasMouse).mockReturnValue(mouse)
+  document.body.innerHTML = `<${focused} tabindex="0"></${focused}>`
+  document.querySelector<HTMLElement>(focused)?.focus()
+  stop = endAboveKeyboard()
+  seen.dispatchEvent(new Event('resize'))
+  const { style } = document.body
+  expect([style.height, style.transform]).toEqual([height, transform])
+  // It is gone.
+  Object.assign(seen, { height: 664, offsetTop: 0, scale: 1 })
+  seen.dispatchEvent(new Event('resize'))
+  expect([style.height, style.transform]).toEqual(['', ''])
+})
