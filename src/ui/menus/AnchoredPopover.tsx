@@ -1,8 +1,9 @@
 // A small card beside the control that summoned it. A tap anywhere else asks to close it.
 import { type ReactNode, useState } from 'react'
-import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
+import { Platform, type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
+import { useKeyboardHeight } from '@/platform/keyboard'
 import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { Backdrop } from '@/ui/sheets/Backdrop'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
@@ -102,6 +103,9 @@ function Card({
   const styles = useStyles()
   const elevation = useElevation()
   const insets = useSafeAreaInsets()
+  const keyboard = useKeyboardHeight()
+  // Android puts it away when a window opens.
+  const covered = Platform.OS === 'ios' ? keyboard : 0
   const window = useWindowDimensions()
   const reduceMotion = useReduceMotion()
   const timing = getPopoverMotionConfig(reduceMotion, { enterScale, enterDuration, exitDuration })
@@ -113,7 +117,7 @@ function Card({
     popoverHeight: measured.height,
     viewportWidth: window.width,
     viewportHeight: window.height,
-    insets,
+    insets: { ...insets, bottom: Math.max(insets.bottom, covered) },
     preferredPlacement,
     align,
     offset,
