@@ -66,12 +66,20 @@ onPhones(
   ['android'],
 )
 
-onPhones('what is written stands above the keyboard', async ({ phone }) => {
-  await phone.wasPaired()
-  await phone.openChat('lamp flicker')
-  const [, restingY] = await phone.app.reach('composer-input')
-  await phone.write('Above it')
-  const [, y] = await phone.app.reach('Send')
-  expect(restingY).toBeGreaterThan(700)
-  expect(y).toBeLessThan(615)
-})
+onPhones(
+  'what is written stands above the keyboard, which a tap on what was said closes',
+  async ({ phone }) => {
+    await phone.wasPaired()
+    await phone.openChat('lamp flicker')
+    const [, restingY] = await phone.app.reach('composer-input')
+    expect(restingY).toBeGreaterThan(700)
+    for (const said of [/^The dimmer read the clock/, /^The lamp flickers/]) {
+      await phone.write('Above it')
+      const [, y] = await phone.app.reach('Send')
+      expect(y).toBeLessThan(615)
+      await phone.tap(said)
+      // The tab bar lies below.
+      await phone.sees('Computer')
+    }
+  },
+)

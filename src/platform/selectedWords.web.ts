@@ -9,7 +9,7 @@ const props: object = {
     words = press.pointerType === 'mouse' && isOnSelection(press) ? String(getSelection()).trim() : ''
   },
 }
-export const noteSelected: PressableProps = props
+export const textPress: PressableProps = props
 
 /** Once: the next menu may come without a press. */
 export function selectedWords(): string {

@@ -5,7 +5,7 @@ import { FileOpener } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
 import { hasMouse } from '@/platform/mouse'
-import { noteSelected } from '@/platform/selectedWords'
+import { textPress } from '@/platform/selectedWords'
 import type { Turn } from '@/tarn/conversation/types'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
 import { fileNamed, KnownPaths, parseFileOpenTarget, parseThreadOutputLink } from '@/tarn/files/openTarget'
@@ -41,7 +41,7 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
         {...(!streaming && { ...holdForMenu(openMenu), accessibilityHint: t('Long-press for actions') })}
         // Who holds the first button of a mouse is about to select words.
         {...(hasMouse() && { onLongPress: undefined })}
-        {...noteSelected}
+        {...textPress}
         // It reads as a text, not as a button.
         style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}
       >

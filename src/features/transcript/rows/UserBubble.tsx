@@ -1,7 +1,7 @@
 // The bubble of what the user said. Holding it opens its menu.
 import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
-import { noteSelected } from '@/platform/selectedWords'
+import { textPress } from '@/platform/selectedWords'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
@@ -15,7 +15,7 @@ export function UserBubble({ onHold, children }: { onHold: () => void; children:
         // VoiceOver would take it for one element, and get to nothing in it.
         accessible={false}
         {...holdForMenu(onHold)}
-        {...noteSelected}
+        {...textPress}
         style={({ pressed }) => [styles.bubble, pressed && styles.pressed]}
       >
         {children}
