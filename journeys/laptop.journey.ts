@@ -398,7 +398,7 @@ test('a picture is saved as a file, and Escape closes it, but first the painting
 test.describe('under a finger', () => {
   test.use({ hasTouch: true })
 
-  test('Enter makes a new line, and a message that leaves puts the keyboard away', async ({
+  test('Enter makes a new line, a message that leaves puts the keyboard away, and nothing selects its words', async ({
     phone,
     desktop,
   }) => {
@@ -416,5 +416,7 @@ test.describe('under a finger', () => {
     await expect.poll(() => said(desktop)).toContain('Count\nthe ships')
     await expect(phone.field).toBeVisible()
     await expect(phone.field).not.toBeFocused()
+    await page.getByTestId('transcript').getByText('the ships').dblclick()
+    expect(await page.evaluate(() => String(getSelection()))).toBe('')
   })
 })

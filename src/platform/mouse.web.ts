@@ -1,5 +1,6 @@
 // The browser's twin: a laptop. What touches a phone's display, or a tablet's, hovers over nothing.
-const mouse = globalThis.matchMedia?.('(hover: hover) and (pointer: fine)')
+export const MOUSE = '(hover: hover) and (pointer: fine)'
+const mouse = globalThis.matchMedia?.(MOUSE)
 
 /** Asked when it matters: some laptops become tablets. */
 export const hasMouse = (): boolean => mouse?.matches ?? false
