@@ -56,9 +56,10 @@ test('a chat goes on after a tunnel, a restart of the computer, a pocket and ano
   if (!thread) throw new Error('The desktop has no such chat')
   await phone.open(`/project/${thread.projectId}/session/${thread.id}`)
   await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
+  // A link that nobody woke would notice after eight seconds that it is dead.
   const arrives = async (text: string) => {
     await sayAtComputer(desktop, thread.id, text)
-    await expect(page.getByText(text, { exact: true }).first()).toBeVisible({ timeout: 3000 * patience })
+    await expect(page.getByText(text, { exact: true }).first()).toBeVisible({ timeout: 6000 * patience })
   }
   await arrives('Before the tunnel')
 
