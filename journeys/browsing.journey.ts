@@ -71,6 +71,8 @@ test('a table, a page, a Word file, a workbook, a deck and a PDF open as what th
   expect(await page.getByRole('cell').count()).toBeLessThan(300)
   await phone.open(fileAt('papers/new-lens.pptx'))
   await expect(page.getByText('Speaker notes').first()).toBeVisible()
+  // As in a browser of a year ago.
+  await page.addInitScript('delete Map.prototype.getOrInsertComputed')
   await phone.open(fileAt('papers/harbour-rules.pdf'))
   await expect(framed(page).getByRole('img', { name: /Every skipper who ties up here/ })).toBeVisible()
 })

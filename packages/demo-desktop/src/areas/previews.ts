@@ -70,7 +70,8 @@ export function previewsArea(workspace: Workspace, open: OpenFiles): Area {
         framed: true,
         answer({ url }) {
           const name = url.pathname.slice(PDF_LIBRARY.length)
-          if (!/^(?:build|cmaps|standard_fonts|wasm|iccs)\/[\w.-]+$/.test(name)) return { status: 404 }
+          if (!/^(?:legacy\/build|cmaps|standard_fonts|wasm|iccs)\/[\w.-]+$/.test(name))
+            return { status: 404 }
           try {
             return shown(readFileSync(path.join(pdfLibrary(), name)), name)
           } catch {
@@ -105,9 +106,10 @@ const viewer = (file: string) => `<!doctype html>
       const library = new URL('${PDF_LIBRARY}', location.href).href
       const say = text => { document.body.append(Object.assign(document.createElement('p'), { textContent: text })) }
       try {
-        const pdf = await import(library + 'build/pdf.min.mjs')
+        // The package's other build needs the newest browsers, and draws nothing in those of a year ago.
+        const pdf = await import(library + 'legacy/build/pdf.min.mjs')
         // A page without an origin has no worker of its own.
-        globalThis.pdfjsWorker = await import(library + 'build/pdf.worker.min.mjs')
+        globalThis.pdfjsWorker = await import(library + 'legacy/build/pdf.worker.min.mjs')
         const file = await pdf.getDocument({
           url: new URL('${file}', location.href).href,
           cMapUrl: library + 'cmaps/', standardFontDataUrl: library + 'standard_fonts/',
