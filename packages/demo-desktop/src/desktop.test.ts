@@ -82,7 +82,9 @@ test('it serves the browser app at every address of the app, and no other file',
   const preflight = (origin: string) =>
     fetch(`${desktop.origin}/api/auth/session`, { method: 'OPTIONS', headers: { origin } })
   const ours = await preflight('http://localhost:8081')
-  expect(ours.headers.get('access-control-allow-headers')).toContain('authorization')
+  const allowed = ours.headers.get('access-control-allow-headers')?.split(', ')
+  // Firefox asks for the last one, too, by which a phone tells its name.
+  expect(allowed).toEqual(expect.arrayContaining(['authorization', 'content-type', 'user-agent']))
   expect((await preflight('http://localhost:9999')).status).toBe(403)
   rmSync(folder, { recursive: true })
 })

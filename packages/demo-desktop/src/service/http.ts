@@ -30,7 +30,7 @@ export function headersForOrigin(
   if (!isOurApp(origin)) return null
   return {
     'access-control-allow-origin': origin,
-    'access-control-allow-headers': 'authorization, content-type, cache-control, pragma',
+    'access-control-allow-headers': 'authorization, content-type, cache-control, pragma, user-agent',
     'access-control-allow-methods': 'GET, POST, PUT, DELETE',
     'access-control-max-age': '600',
     vary: 'origin',
