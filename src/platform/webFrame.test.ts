@@ -16,8 +16,10 @@ vi.mock('react-native-webview', () => ({
 }))
 vi.mock('react-native', () => ({
   StyleSheet: { create: (styles: object) => styles },
+  View: 'div',
 }))
 const { staysOn, WebFrame } = await import('./webFrame.tsx')
+const { WebFrame: BrowserFrame } = await import('./webFrame.web.tsx')
 
 const served = { uri: 'http://desk:4310/api/local-preview/a/' }
 const text = { html: '<p>x</p>' }
@@ -49,6 +51,26 @@ test('a page that the system ended in the background begins anew, but not for ev
   }
   for (let ends = 0; ends < 50; ends++) await act(async () => phone.tell.onRenderProcessGone?.())
   expect(phone.begun).toBeLessThan(10)
+})
+
+test('a browser asks how a page was answered once it has loaded, or should have', async () => {
+  vi.useFakeTimers()
+  const ask = vi.fn(async () => ({ status: 200 }))
+  vi.stubGlobal('fetch', ask)
+  const onError = vi.fn()
+  const frame = createElement(BrowserFrame, { page: served, title: 'Lamp', onError })
+  await act(async () => createRoot(document.createElement('div')).render(frame))
+  const wait = (ms: number) => act(async () => void vi.advanceTimersByTime(ms))
+  await wait(4000)
+  expect(ask).not.toHaveBeenCalled()
+  await wait(60_000)
+  const question = expect.objectContaining({ method: 'HEAD', redirect: 'manual' })
+  expect(ask).toHaveBeenCalledExactlyOnceWith(served.uri, question)
+  expect(onError).not.toHaveBeenCalled()
+  ask.mockResolvedValue({ status: 502 })
+  await act(async () => void window.dispatchEvent(new MessageEvent('message', { data: 'loaded' })))
+  expect(onError).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })
 
 interface Given {

@@ -8,6 +8,8 @@ import type { WebFrameProps, WebPage } from './webFrame'
 
 /** From here on it is not the page's own server that answers. */
 const BAD_GATEWAY = 502
+/** Where a page was lost on its way, most browsers' frames never load: by now that is asked in any case. */
+const LATE_MS = 5000
 
 export type { WebFrameProps, WebPage } from './webFrame'
 
@@ -37,13 +39,21 @@ export function WebFrame({ page, title, scripts = false, whileTyping, onLoad, on
     return () => window.removeEventListener('message', hear)
   }, [shown, onLoad])
 
+  const [late, setLate] = useState<WebPage | null>(null)
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(shown.page), LATE_MS)
+    return () => clearTimeout(timer)
+  }, [shown])
+
   // A frame tells nobody how its server answered. That is asked when the page no longer waits for the server.
-  const isWatched = onError !== undefined && loaded === shown.page
+  const isLoaded = loaded === shown.page
+  const isWatched = onError !== undefined && (isLoaded || late === shown.page)
   const uri = shown.page && 'uri' in shown.page && isWatched ? shown.page.uri : null
   const fail = useRef(onError)
   useEffect(() => {
     fail.current = onError
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what loads late may have been lost since it was asked
   useEffect(() => {
     if (!uri) return
     const question = new AbortController()
@@ -53,7 +63,7 @@ export function WebFrame({ page, title, scripts = false, whileTyping, onLoad, on
       () => question.signal.aborted || fail.current?.(),
     )
     return () => question.abort()
-  }, [uri])
+  }, [uri, isLoaded])
 
   // A page can take the focus whenever it likes, also one that isn't seen, and would read what is typed from then on.
   // No rule of a browser keeps it from that: as long as the user types, there is no page.
