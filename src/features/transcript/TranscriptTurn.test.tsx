@@ -1,4 +1,6 @@
 // @vitest-environment happy-dom
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { TurnGroup } from '@/tarn/conversation/grouping'
@@ -120,4 +122,16 @@ test('a turn that was drawn before its thread came shows what only the thread te
   await act(async () => recordSideFacts({ id: 'chat' } as Thread, group))
   expect(text()).toContain('Fix the horn')
   expect(text()).not.toContain('Open this chat on your computer')
+})
+
+test('nothing of a chat that was left stays in memory', async () => {
+  setFlagsFromString('--expose_gc')
+  const collect: () => void = runInNewContext('gc')
+  await draw([reply('1', '```\nlamp --on\n```')])
+  const drawn = new WeakRef(document.querySelector('[data-testid=markdown-code-block]')!)
+  leave()
+  await vi.waitFor(() => {
+    collect()
+    expect(drawn.deref() === undefined).toBe(true)
+  })
 })

@@ -133,10 +133,9 @@ function useLineLeft(items: readonly TurnItem[]): number {
 function ItemPlace({ id, above, children }: React.PropsWithChildren<{ id: string; above: number }>) {
   const drawn = use(DrawnItems)
   const [note] = useState(() => (view: ComponentRef<typeof View> | null) => {
+    // A cleanup would never be called in browsers.
     if (view) drawn.set(id, view)
-    return () => {
-      drawn.delete(id)
-    }
+    else drawn.delete(id)
   })
   return (
     <View ref={note}>

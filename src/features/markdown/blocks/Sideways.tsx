@@ -22,12 +22,11 @@ export function Sideways({ style, ...props }: ScrollViewProps) {
 
 type View = ScrollViewInstance
 
-const views = new Map<unknown, View>()
+/** Weak: one that goes doesn't say which it was. */
+const views = new WeakMap<object, View>()
 
 function keep(view: View | null) {
-  if (!view) return
-  views.set(view, view)
-  return () => void views.delete(view)
+  if (view) views.set(view, view)
 }
 
 /** What phones and browsers alike tell of what they draw. */
@@ -44,8 +43,9 @@ const WORD_WIDTH = 96
 export function bringInFromTheSide(node: Within, left: number): void {
   let around: Within | null | undefined = node
   while (around && !views.has(around)) around = around.parentElement
-  const edge = around?.getBoundingClientRect?.()
-  const content = around?.firstElementChild?.getBoundingClientRect?.()
+  if (!around) return
+  const edge = around.getBoundingClientRect?.()
+  const content = around.firstElementChild?.getBoundingClientRect?.()
   if (!edge || !content || (left >= edge.left && left + WORD_WIDTH <= edge.left + edge.width)) return
   const x = Math.max(0, left - content.left - edge.width / 3)
   views.get(around)?.scrollTo({ x, animated: false })
