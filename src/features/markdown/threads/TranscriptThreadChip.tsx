@@ -1,4 +1,5 @@
 // Another chat, named in running text or on a card. A tap opens it.
+import { type Href, router } from 'expo-router'
 import { createContext, use } from 'react'
 import { Pressable } from 'react-native'
 import { ConnectionContext } from '@/features/connection/useConnection'
@@ -11,7 +12,6 @@ import { setApart } from '@/ui/text/setApart'
 import { Text } from '@/ui/text/Text'
 import { textColor } from '@/ui/text/textColor'
 import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
-import { openSession } from './openSession'
 
 /** The title of a chat that the phone knows. */
 export const ThreadTitleLookup = createContext<((threadId: string) => string | undefined) | null>(null)
@@ -27,7 +27,7 @@ export function useOpenThread() {
     // The phone knows a hub's workers by itself, or not at all: nobody waits for the computer.
     const hub = listed ? null : await command?.('projectHubs.hubOf', { threadId }).catch(() => null)
     const known = { projectId: projectIdHint ?? listed?.projectId, hubId: hub?.hubId }
-    goOn(() => openSession(chatAddress(catalog ?? { tarnbots: [] }, threadId, known)))
+    goOn(() => router.push(chatAddress(catalog ?? { tarnbots: [] }, threadId, known) as Href))
   }
 }
 
