@@ -13,8 +13,23 @@ const readerOf = perHub(
     new HubReader({
       clock: systemClock,
       read: () => command('projectHubs.overview', { hubId }),
-      // That something was told is all that counts.
-      follow: onNews => adapter.follow('projectAgent.subscribe', { projectId: hubId }, record({}), onNews),
+      follow(onNews) {
+        const listedName = () => adapter.live.projects.get(hubId)?.title
+        let name = listedName()
+        const stops = [
+          // That something was told is all that counts.
+          adapter.follow('projectAgent.subscribe', { projectId: hubId }, record({}), onNews),
+          // Another name comes with the lists, perhaps later than the news of it. The first lists are awaited anyway.
+          adapter.live.onShell(() => {
+            const before = name
+            name = listedName()
+            if (before !== undefined && name !== before) onNews()
+          }),
+        ]
+        return () => {
+          for (const stop of stops) stop()
+        }
+      },
     }),
 )
 

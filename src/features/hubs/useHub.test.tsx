@@ -1,0 +1,49 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { ConnectionContext } from '@/features/connection/useConnection'
+import { Listeners } from '@/tarn/listeners'
+import { useHub } from './useHub'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+const { computer } = vi.hoisted(() => ({ computer: {} }))
+vi.mock('@/features/connection/thisPhone', () => ({ adapterFor: () => computer }))
+
+const Name = () => useHub('hub').overview?.name
+
+test('a name that the lists tell later than the news of it shows all the same', async () => {
+  const lists = new Listeners()
+  const project = { title: 'Season' }
+  let tellNews = () => {}
+  Object.assign(computer, {
+    live: { projects: new Map([['hub', project]]), onShell: (listener: () => void) => lists.add(listener) },
+    follow(_tag: string, _payload: object, _shape: unknown, onNews: () => void) {
+      tellNews = onNews
+      return () => {}
+    },
+  })
+  const command = vi.fn(async () => ({ name: project.title, fault: null }))
+  const phone = { pairing: {}, connected: true, command }
+  const connection = { subscribe: () => () => {}, value: () => phone }
+  const page = document.createElement('div')
+  const root = createRoot(page)
+  await act(async () =>
+    root.render(
+      <ConnectionContext value={connection as never}>
+        <Name />
+      </ConnectionContext>,
+    ),
+  )
+  await act(async () => tellNews())
+  expect(page.textContent).toBe('Season')
+  project.title = 'Winter'
+  await act(async () => lists.tell())
+  expect(page.textContent).toBe('Winter')
+  // Lists tell something with every step of an agent.
+  const readings = command.mock.calls.length
+  await act(async () => lists.tell())
+  expect(command).toHaveBeenCalledTimes(readings)
+  await act(async () => root.unmount())
+})
