@@ -35,7 +35,4 @@ function subscribe(listener: () => void): () => void {
   }
 }
 
-const always = () => true
-
-/** With `where` only where that holds, too. */
-export const useIsTyping = (where = always) => useSyncExternalStore(subscribe, () => isTyping && where())
+export const useIsTyping = () => useSyncExternalStore(subscribe, () => isTyping)

@@ -1,17 +1,17 @@
 // A browser's page ends above the keyboard: plain views serve, and nothing has to move.
 import { type ReactNode, useEffect } from 'react'
 import {
-  Dimensions,
   ScrollView,
   type ScrollViewProps,
+  useWindowDimensions,
   View,
   type ViewProps,
   type ViewStyle,
 } from 'react-native'
-import { useIsTyping } from './isTyping.web'
 import { makeMutable, type SharedValue } from './motion'
-import { hasMouse } from './mouse'
-import { endAboveKeyboard, keepSize } from './pageAboveKeyboard.web'
+import { endAboveKeyboard, keepSize, LEAST_ROOM, useKeyboardTakesRoom } from './pageAboveKeyboard.web'
+
+export { useKeyboardTakesRoom }
 
 export function KeyboardProvider({ children }: { children: ReactNode }) {
   useEffect(endAboveKeyboard, [])
@@ -42,8 +42,10 @@ export function KeyboardAwareScrollView({
   style,
   ...list
 }: ScrollViewProps & { bottomOffset?: number }) {
-  const room = { scrollPaddingBottom: bottomOffset + BUTTON_ROOM } as ViewStyle
-  return <ScrollView {...list} style={[style, room]} />
+  const { height } = useWindowDimensions()
+  const hasRoom = useKeyboardTakesRoom() && height >= LEAST_ROOM
+  const below = { scrollPaddingBottom: hasRoom ? bottomOffset + BUTTON_ROOM : 0 } as ViewStyle
+  return <ScrollView {...list} style={[style, below]} />
 }
 
 export function KeyboardGestureArea({
@@ -65,9 +67,3 @@ export function useKeyboardMotion(): { height: SharedValue<number>; progress: Sh
 }
 
 export const useKeyboardHeight = (): number => 0
-
-// An enlarged page goes on below it.
-const endsAboveKeyboard = () =>
-  !hasMouse() && document.body.clientHeight <= Dimensions.get('window').height + 1
-
-export const useKeyboardTakesRoom = (): boolean => useIsTyping(endsAboveKeyboard)

@@ -23,18 +23,22 @@ test.each<[string, Case, string[]?]>([
   ['stays at a laptop', { mouse: true }],
   ['stays while no field of its own has the focus', { focused: 'div' }],
 ])('the page %s', (_, { mouse = false, focused = 'textarea', ...now }, [height, transform] = ['', '']) => {
-  const seen = Object.assign(new EventTarget(), { height: 364, offsetTop: 250, scale: 1, ...now })
+  const whole = { height: 664, offsetTop: 0, scale: 1 }
+  const seen = Object.assign(new EventTarget(), whole)
+  const show = (change: object) => {
+    Object.assign(seen, change)
+    seen.dispatchEvent(new Event('resize'))
+    return [document.body.style.height, document.body.style.transform]
+  }
   vi.stubGlobal('visualViewport', seen)
   vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(664)
   vi.mocked(hasMouse).mockReturnValue(mouse)
   document.body.innerHTML = `<${focused} tabindex="0"></${focused}>`
   document.querySelector<HTMLElement>(focused)?.focus()
   stop = endAboveKeyboard()
-  seen.dispatchEvent(new Event('resize'))
-  const { style } = document.body
-  expect([style.height, style.transform]).toEqual([height, transform])
-  // It is gone.
-  Object.assign(seen, { height: 664, offsetTop: 0, scale: 1 })
-  seen.dispatchEvent(new Event('resize'))
-  expect([style.height, style.transform]).toEqual(['', ''])
+  expect(show({ height: 364, offsetTop: 250, ...now })).toEqual([height, transform])
+  // A button that is pressed may take the focus: nothing moves before the keyboard has gone.
+  document.querySelector<HTMLElement>(focused)?.blur()
+  expect(show({})).toEqual([height, transform])
+  expect(show(whole)).toEqual(['', ''])
 })

@@ -1,41 +1,72 @@
-// Where a browser lays its keyboard over the page, as Safari does on phones, the page ends above it. Others make the
-// window lower by themselves, as public/index.html asks for.
+// Browsers on phones make room for their keyboard in two ways. Most make the window lower, as public/index.html asks
+// for. Safari lays it over the page: there the page itself is made to end above it.
+import { useSyncExternalStore } from 'react'
 import { isField } from './isTyping.web'
 import { hasMouse } from './mouse'
 
 /** Less is a bar of the browser. */
 const LEAST_KEYBOARD = 100
 /** A turned phone has less above its keyboard. There Safari shows the field and what stands around it. */
-const LEAST_ROOM = 200
+export const LEAST_ROOM = 200
 /** Less is a matter of rounding. */
 const ENLARGED = 1.05
-/** By then the page is laid out anew, and Safari, which had moved it, no longer tells its old place. */
+/** By then the page is laid out anew, and Safari tells where it has moved it to. */
 const SETTLED_MS = 100
+
+let endsAbove = false
+const listeners = new Set<() => void>()
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Known by the room that is there: when a press takes the focus, nothing moves under the finger. */
+export const useKeyboardTakesRoom = (): boolean => useSyncExternalStore(subscribe, () => endsAbove)
 
 export function endAboveKeyboard(): () => void {
   const seen = window.visualViewport
   if (!seen) return () => {}
   const { documentElement, body } = document
-  const makeRoom = () => {
-    const isCovered = documentElement.clientHeight - seen.height > LEAST_KEYBOARD
+  let isOpen = false
+  let width = 0
+  /** The most that was seen without a keyboard, or the least with one. */
+  let limit = 0
+
+  const look = () => {
+    const height = seen.height * seen.scale
+    // A phone that is turned keeps its keyboard.
+    if (documentElement.clientWidth !== width) limit = height
+    width = documentElement.clientWidth
+    if (Math.abs(height - limit) > LEAST_KEYBOARD) {
+      isOpen = height < limit && !hasMouse() && isField(document.activeElement)
+      limit = height
+    }
+    limit = isOpen ? Math.min(limit, height) : Math.max(limit, height)
+
+    const isCovered = documentElement.clientHeight - height > LEAST_KEYBOARD
     // Whoever has enlarged the page moves it himself.
-    const isWhole = seen.scale < ENLARGED && seen.height >= LEAST_ROOM
-    const isLower = isCovered && isWhole && !hasMouse() && isField(document.activeElement)
-    body.style.height = isLower ? `${seen.height}px` : ''
+    const isLower = isOpen && isCovered && seen.scale < ENLARGED && height >= LEAST_ROOM
+    body.style.height = isLower ? `${height}px` : ''
     // What lies over the page comes along.
     body.style.transform = isLower ? `translateY(${window.scrollY + seen.offsetTop}px)` : ''
+    const before = endsAbove
+    endsAbove = isOpen && (isLower || !isCovered)
+    if (endsAbove !== before) for (const tell of [...listeners]) tell()
   }
+  look()
+
   let settled: ReturnType<typeof setTimeout> | undefined
   let isResized = false
   const follow = ({ type }: Event) => {
     isResized ||= type === 'resize'
-    makeRoom()
+    look()
     clearTimeout(settled)
     settled = setTimeout(() => {
-      makeRoom()
+      look()
       const field = document.activeElement
       // What was scrolled by hand stays so.
-      if (isResized && !hasMouse() && isField(field)) field?.scrollIntoView({ block: 'nearest' })
+      if (isResized && isOpen && isField(field)) field?.scrollIntoView({ block: 'nearest' })
       isResized = false
     }, SETTLED_MS)
   }

@@ -20,6 +20,7 @@ import {
   InsetsContext,
   type SessionLayout,
   useIsLow,
+  useIsTurned,
   useKeyboardLift,
 } from '@/features/shell/frame/sessionLayout'
 import { useSceneKey } from '@/features/shell/frame/useSceneKey'
@@ -265,9 +266,6 @@ function PageParts({ held, path, sceneKey, measures, measured, composer, jump, f
   )
 }
 
-/** Of a header and a field. In a browser only the keyboard of a turned phone leaves less. */
-const LEAST_HEIGHT = 200
-
 interface DockProps {
   measures: FrameMeasures
   style?: StyleProp<ViewStyle>
@@ -282,9 +280,8 @@ function Dock({ measures: { coveredTo, keyboardOffset }, style, children }: Dock
   const styles = useStyles()
   const { top } = useSafeAreaInsets()
   const lifted = Math.max(0, useKeyboardHeight() - keyboardOffset)
-  const { height } = useWindowDimensions()
-  const isCrowded = (useIsLow() && lifted > 0) || height < LEAST_HEIGHT
-  const above = isCrowded ? top : coveredTo
+  const isAboveKeyboard = useKeyboardTakesRoom() || lifted > 0
+  const above = useIsTurned() && isAboveKeyboard ? top : coveredTo
   return <View style={[styles.dock, { paddingTop: above + lifted }, style]}>{children}</View>
 }
 
