@@ -8,6 +8,9 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 const drawn = vi.hoisted(() => vi.fn())
 const went = vi.hoisted(() => vi.fn())
 vi.mock('expo-router', () => ({ router: { push: went, replace: went, dismissTo: went } }))
+vi.mock('expo-router/build/global-state/navigationRef', () => ({
+  navigationRef: { getRootState: () => ({ routes: [] }) },
+}))
 vi.mock('../whoWaits', () => ({
   useNeedsYou() {
     drawn()

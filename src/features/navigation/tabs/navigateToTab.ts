@@ -1,6 +1,7 @@
 // The one way from tab to tab: the screens don't pile up, and the chats' tab leads back to the chat that was left.
 import { type Href, router } from 'expo-router'
-import { extractChatTarget } from '@/features/shell/navigate'
+import { navigationRef } from 'expo-router/build/global-state/navigationRef'
+import { extractChatTarget, type RouteParams } from '@/features/shell/navigate'
 import { routeForTab, type TabId } from '@/features/shell/places/places'
 import { showAhead } from '@/features/shell/stack/showAhead'
 import { afterPaint } from '@/ui/activity/afterPaint'
@@ -28,6 +29,14 @@ function addressOf(tab: TabId, from: string): string {
 
 export const leadsHome = (from: string, tab: TabId) => addressOf(tab, from) === NEW_CHAT
 
+/** The router takes the next chat's page below for the wanted one's, whichever chat that is. */
+function liesBelow(path: string): boolean {
+  const [workspace] = navigationRef.getRootState().routes
+  const pages = (workspace?.state?.routes ?? []) as readonly { name: string; params?: RouteParams }[]
+  const chats = pages.flatMap(({ name, params }) => extractChatTarget({ pathname: `/${name}`, params }) ?? [])
+  return chats.at(-1)?.sessionId === extractChatTarget(path)?.sessionId
+}
+
 /** Turns back from a page that is on show while the router has yet to follow. */
 let turnBack: (() => void) | null = null
 
@@ -53,8 +62,9 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
 
   function go() {
     turnBack = null
-    // The chat may lie below the page already, and would have to be left once for each time. A form above it stays.
-    if (to === NEW_CHAT || (tab === 'home' && !isAnythingWritten())) router.dismissTo(to as Href)
+    // A chat that lies below the page already would have to be left once for each time. A form above it stays.
+    if (to === NEW_CHAT || (tab === 'home' && !isAnythingWritten() && liesBelow(to)))
+      router.dismissTo(to as Href)
     else if (from === NEW_CHAT) router.push(to as Href)
     else router.replace(to as Href)
   }

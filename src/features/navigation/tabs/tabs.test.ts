@@ -9,6 +9,15 @@ vi.mock('expo-router', () => ({
     dismissTo: (to: string) => moves.push(`dismiss to ${to}`),
   },
 }))
+/** The chats whose pages lie below the one on display. */
+let below: string[] = []
+vi.mock('expo-router/build/global-state/navigationRef', () => {
+  const page = (sessionId: string) => {
+    return { name: 'project/[projectId]/session/[sessionId]', params: { projectId: 'p', sessionId } }
+  }
+  const getRootState = () => ({ routes: [{ state: { routes: [{ name: 'index' }, ...below.map(page)] } }] })
+  return { navigationRef: { getRootState } }
+})
 
 const { store } = await import('@/platform/store')
 
@@ -73,9 +82,13 @@ test('tabs replace each other over the chat home, and the first one leads back t
   rememberChatPath(CHAT)
   expect(went(CHAT, 'home')).toEqual(['dismiss to /'])
   expect(went(CHAT, 'space')).toEqual(['replace /space'])
-  expect(went('/space', 'home')).toEqual([`dismiss to ${CHAT}`])
+  expect(went('/space', 'home')).toEqual([`replace ${CHAT}`])
+  below = ['c d', 'another']
+  expect(went('/space', 'home')).toEqual([`replace ${CHAT}`])
+  below = ['another', 'c d']
+  expect(went('/apps', 'home')).toEqual([`dismiss to ${CHAT}`])
   forgetChat('another')
-  expect(went('/space', 'home')).toEqual([`dismiss to ${CHAT}`])
+  expect(went('/apps', 'home')).toEqual([`dismiss to ${CHAT}`])
   forgetChat('c d')
   expect(went('/space', 'home')).toEqual(['dismiss to /'])
 })
