@@ -156,6 +156,40 @@ test('Back leaves an open folder of the Space before the Space itself', async ({
   await expect(page).toHaveURL(home)
 })
 
+test('Back and the X lead to the chat that was left, whatever lay over it and in every browser', async ({
+  phone,
+  page,
+}) => {
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await phone.wasPaired()
+  const lookInto = async (name: string, button?: 'right') => {
+    await page.getByRole('button', { name, exact: true }).click({ button })
+    await expect(page.getByRole('dialog')).toBeVisible()
+    await page.keyboard.press('Escape')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  }
+  const choose = (title: RegExp) => page.getByRole('button', { name: title }).click()
+  await phone.openChat('tide table')
+  await lookInto('Chat options')
+  await choose(/^Why does the lamp flicker/)
+  await expect(page).toHaveURL(/thread-welcome$/)
+  await phone.tap('Settings')
+  await lookInto('Navigation bar')
+  await choose(/^Three eggs/)
+  await expect(page).toHaveURL(/thread-eggs$/)
+  await page.goBack()
+  await expect(page).toHaveURL(/thread-welcome$/)
+
+  await page.getByRole('link', { name: 'src/dimmer.ts' }).click()
+  await phone.sees('dimmer.ts')
+  await lookInto('Lighthouse', 'right')
+  // Only the youngest browsers have it.
+  await page.addInitScript(() => Object.defineProperty(window, 'navigation', { value: undefined }))
+  await page.reload()
+  await phone.tap('Close')
+  await expect(page).toHaveURL(/thread-welcome$/)
+})
+
 test('an app that went from one of its tabs to another costs no press of Back once it is left', async ({
   phone,
   page,

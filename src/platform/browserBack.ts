@@ -10,14 +10,13 @@ interface Place {
 
 /** What has to happen for the page beneath, once no lid is on it: the router meant it, too. */
 interface Renamed {
-  page: number
   state: object
   url: string | URL | null | undefined
 }
 
 /** Younger than the types of browsers. */
-export interface Entries {
-  entries(): { key: string; url: string | null }[]
+interface Entries {
+  entries(): { key: string }[]
   currentEntry: { index: number } | null
   traverseTo(key: string): { committed: Promise<unknown> }
 }
@@ -51,7 +50,8 @@ export function onLastLayerGone(listener: () => void): () => void {
 /** What Back would close, if anything lies over the page. */
 export const topLayer = (): (() => void) | undefined => layers.at(-1)
 
-export const lidsOnPage = (): number => placeIn(window.history.state)?.lid ?? 0
+/** How many pages lie behind this one, back to the one that was opened by its address. A reload keeps them. */
+export const pagesBehind = (): number => placeIn(window.history.state)?.page ?? 0
 
 const placeIn = (state: Partial<Place> | null): Place | null => {
   const { page, lid } = state ?? {}
@@ -72,7 +72,7 @@ function watchHistory(): () => void {
     else goPlainly(steps)
   }
   let now: Place = placeIn(history.state) ?? { page: 0, lid: 0 }
-  let renamed: Renamed | null = null
+  const renamed = new Map<number, Renamed>()
   /** The page that the router is on its way to. */
   let wanted: number | null = null
   replace({ ...history.state, ...now }, '')
@@ -81,11 +81,12 @@ function watchHistory(): () => void {
   history.pushState = (state, title, url) => {
     const write = now.lid > 0 ? replace : push
     now = { page: now.page + 1, lid: 0 }
+    renamed.delete(now.page)
     wanted = null
     write({ ...state, ...now }, title, url)
   }
   history.replaceState = (state, title, url) => {
-    if (now.lid > 0) renamed = { page: now.page, state, url }
+    if (now.lid > 0) renamed.set(now.page, { state, url })
     replace({ ...state, ...now }, title, url)
   }
   history.go = (steps = 0) => {
@@ -103,10 +104,9 @@ function watchHistory(): () => void {
     const before = now
     // An address that was changed by hand says nothing.
     now = placeIn(history.state) ?? { page: wanted ?? before.page - 1, lid: 0 }
-    if (renamed?.page === now.page) {
-      replace({ ...renamed.state, ...now }, '', renamed.url)
-      if (now.lid === 0) renamed = null
-    }
+    const meant = renamed.get(now.page)
+    if (meant) replace({ ...meant.state, ...now }, '', meant.url)
+    if (now.lid === 0) renamed.delete(now.page)
     if (wanted !== null) {
       const isThere = now.page <= wanted
       if (isThere) {
