@@ -36,23 +36,21 @@ async function listOfRows(holdsPlaces: boolean) {
   vi.resetModules()
   const { holdPlace } = await import('./browserScroll')
   const list = document.createElement('div')
-  const box = document.createElement('div')
   const rows = document.createElement('div')
   rows.style.paddingTop = '0px'
-  box.append(rows)
-  document.body.append(box)
+  document.body.append(rows)
   /** As tall is a row; on a turned phone it is lower and wider. Without height, the list isn't displayed. */
-  const now = { height: 1000, y: 0 }
+  const now = { height: 1000, y: 0, free: 0 }
   const place = (element: Element, top: () => number) => {
     element.getBoundingClientRect = () => new DOMRect(0, top() - list.scrollTop, 0, now.height)
   }
   const addOlder = () => {
     const row = document.createElement('p')
-    place(row, () => [...rows.children].indexOf(row) * now.height)
+    place(row, () => now.free + [...rows.children].indexOf(row) * now.height)
     rows.prepend(row)
     return row
   }
-  place(box, () => 0)
+  place(rows, () => now.free)
   Object.defineProperties(list, {
     clientWidth: { get: () => now.height && 390_000 / now.height },
     clientHeight: { value: 800 },
@@ -99,3 +97,11 @@ test.each([true, false])(
     stop()
   },
 )
+
+test('in Safari, few rows that grow into the free room above them leave the list at its end', async () => {
+  const { list, now, nextFrame, stop } = await listOfRows(false)
+  now.free = 300
+  nextFrame()
+  expect(list.scrollTop).toBe(7000)
+  stop()
+})

@@ -64,9 +64,9 @@ export function holdPlace(
   let isBehind = false
   const topOf = (element: Element) => element.getBoundingClientRect().top
   const isDrawn = (element?: Element) => element !== undefined && element.getBoundingClientRect().height > 0
-  /** Without the padding, with which the list moves already. */
+  /** Without the padding, with which the list moves already, and the free room above few rows, which they grow into. */
   const heightAbove = (element: Element) =>
-    topOf(element) - topOf(rows.parentElement ?? rows) - Number.parseFloat(rows.style.paddingTop)
+    topOf(element) - topOf(rows) - Number.parseFloat(rows.style.paddingTop)
   const endOf = () => list.scrollHeight - list.clientHeight
   const isHeld = () => holdsPlace && list.scrollTop >= 1 && !isBehind
   const mark = () => {

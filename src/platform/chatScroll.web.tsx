@@ -112,6 +112,8 @@ export function ChatScrollView(props: ChatScrollProps) {
     <div style={BLOCK}>
       <div ref={scroller} style={SCROLLER}>
         <div style={stands ? AT_BOTTOM : AT_TOP}>
+          {/* Free room: pushed down themselves, few rows would be held where they were before they grew. */}
+          <div style={GROWS} />
           {/* A plain block: in a flexible one, a row more lays out all the others again. */}
           <div ref={rows} style={{ position: 'relative', paddingTop }}>
             <StaysAtEnd value={props.staysAtEnd}>{children}</StaysAtEnd>
@@ -144,8 +146,8 @@ const AT_BOTTOM = {
   minHeight: '100%',
   display: 'flex',
   flexDirection: 'column',
-  justifyContent: 'flex-end',
 } as const
+const GROWS = { flexGrow: 1 }
 const ROOM = { flexShrink: 0 }
 
 export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) {
