@@ -34,8 +34,8 @@ test.each<[string, Case, string[]?]>([
   vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(664)
   vi.mocked(hasMouse).mockReturnValue(mouse)
   document.body.innerHTML = `<${focused} tabindex="0"></${focused}>`
-  document.querySelector<HTMLElement>(focused)?.focus()
   stop = endAboveKeyboard()
+  document.querySelector<HTMLElement>(focused)?.focus()
   expect(show({ height: 364, offsetTop: 250, ...now })).toEqual([height, transform])
   // A button that is pressed may take the focus: nothing moves before the keyboard has gone.
   document.querySelector<HTMLElement>(focused)?.blur()

@@ -54,7 +54,8 @@ export function endAboveKeyboard(): () => void {
     endsAbove = isOpen && (isLower || !isCovered)
     if (endsAbove !== before) for (const tell of [...listeners]) tell()
   }
-  look()
+  // No keyboard comes sooner, and the start isn't laid out once more for this.
+  document.addEventListener('focusin', look, { once: true })
 
   let settled: ReturnType<typeof setTimeout> | undefined
   let isResized = false
@@ -74,6 +75,7 @@ export function endAboveKeyboard(): () => void {
   seen.addEventListener('scroll', follow)
   return () => {
     clearTimeout(settled)
+    document.removeEventListener('focusin', look)
     seen.removeEventListener('resize', follow)
     seen.removeEventListener('scroll', follow)
   }
