@@ -1,7 +1,7 @@
 // The bubble of what the user said. Holding it opens its menu.
 import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
-import { textPress } from '@/platform/selectedWords'
+import { textPress } from '@/platform/textPress'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
