@@ -2,8 +2,9 @@
 // button that takes it, stay above it.
 import { randomUUID } from 'node:crypto'
 import type { Locator } from '@playwright/test'
+import { BROWSER_KEYBOARDS, type Seen } from './browserKeyboards'
 import { expect, onPhones } from './everywhere'
-import { type Phone, test } from './phone'
+import { test } from './phone'
 
 interface Field {
   /** What people call the sheet or the page. */
@@ -133,46 +134,6 @@ onPhones('what is asked about a page in a sheet leaves the page in sight', async
   expect(Math.floor(phone.app.endOf('Ask Tarn to edit'))).toBeLessThanOrEqual(KEYBOARD_TOP)
 })
 
-/** What a browser's keyboard leaves of the display, from top to bottom. */
-type Seen = readonly [top: number, bottom: number]
-
-const HEIGHT = 664
-const KEYBOARD = 300
-
-/** Each way opens it under the field that has the focus, and closes it again. */
-const BROWSERS = {
-  'makes the window lower': async ({ page }: Phone) => {
-    const show = (height: number) => page.setViewportSize({ width: 390, height })
-    await show(HEIGHT)
-    return async (isOpen: boolean): Promise<Seen> => {
-      const bottom = isOpen ? HEIGHT - KEYBOARD : HEIGHT
-      await show(bottom)
-      return [0, bottom]
-    }
-  },
-  // As Safari's: the page stays as it is, and is moved up until the field is seen.
-  'lies over the page': async ({ page }: Phone) => {
-    await page.setViewportSize({ width: 390, height: HEIGHT })
-    await page.addInitScript(() => {
-      const whole = window.visualViewport!
-      const seen = Object.assign(new EventTarget(), { scale: 1, offsetTop: 0, width: 0, height: 0 })
-      const show = (covered: number, offsetTop: number) => {
-        Object.assign(seen, { offsetTop, width: whole.width, height: whole.height - covered })
-        seen.dispatchEvent(new Event('resize'))
-        seen.dispatchEvent(new Event('scroll'))
-      }
-      show(0, 0)
-      Object.defineProperty(window, 'visualViewport', { value: seen })
-      Object.assign(window, { showKeyboard: show })
-    })
-    return async (isOpen: boolean): Promise<Seen> => {
-      const [covered, moved] = isOpen ? [KEYBOARD, 240] : [0, 0]
-      await page.evaluate(`showKeyboard(${covered}, ${moved})`)
-      return [moved, moved + HEIGHT - covered]
-    }
-  },
-}
-
 async function placeOf(shown: Locator): Promise<Seen> {
   const { y, height } = (await shown.boundingBox())!
   return [y, y + height]
@@ -188,7 +149,7 @@ async function isWithin([top, bottom]: Seen, ...all: readonly Locator[]): Promis
   }).toPass()
 }
 
-for (const [way, withKeyboard] of Object.entries(BROWSERS))
+for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
   test.describe(`a browser’s keyboard that ${way}`, () => {
     test('leaves the header of a chat and all of the composer in sight', async ({ phone }) => {
       const { page } = phone

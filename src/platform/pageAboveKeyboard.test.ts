@@ -15,30 +15,38 @@ interface Case {
   focused?: string
 }
 
-test.each<[string, Case, string[]?]>([
-  ['makes room for a keyboard, wherever the page was moved', {}, ['364px', 'translateY(250px)']],
+/** The body's height and place, and whether the page is taken back to its top once the keyboard has gone. */
+type Room = [height: string, transform: string, isTakenBack: boolean]
+const AS_IT_IS: Room = ['', '', false]
+
+test.each<[string, Case, Room?]>([
+  ['makes room for a keyboard, wherever the page was moved', {}, ['364px', 'translateY(250px)', true]],
   ['lets a bar of the browser cover it', { height: 600 }],
   ['stays where somebody has enlarged it', { scale: 1.5 }],
-  ['stays on a turned phone', { height: 130 }],
+  ['stays on a turned phone', { height: 130 }, ['', '', true]],
   ['stays at a laptop', { mouse: true }],
   ['stays while no field of its own has the focus', { focused: 'div' }],
-])('the page %s', (_, { mouse = false, focused = 'textarea', ...now }, [height, transform] = ['', '']) => {
-  const whole = { height: 664, offsetTop: 0, scale: 1 }
-  const seen = Object.assign(new EventTarget(), whole)
+])('the page %s', (_, { mouse = false, focused = 'textarea', ...now }, room = AS_IT_IS) => {
+  const [height, transform, isTakenBack] = room
+  const whole = { height: 664, scale: 1 }
+  const seen = Object.assign(new EventTarget(), whole, { pageTop: 0 })
   const show = (change: object) => {
     Object.assign(seen, change)
     seen.dispatchEvent(new Event('resize'))
     return [document.body.style.height, document.body.style.transform]
   }
+  const scrollTo = vi.spyOn(window, 'scrollTo').mockReset()
   vi.stubGlobal('visualViewport', seen)
   vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(664)
   vi.mocked(hasMouse).mockReturnValue(mouse)
   document.body.innerHTML = `<${focused} tabindex="0"></${focused}>`
   stop = endAboveKeyboard()
   document.querySelector<HTMLElement>(focused)?.focus()
-  expect(show({ height: 364, offsetTop: 250, ...now })).toEqual([height, transform])
+  expect(show({ height: 364, pageTop: 250, ...now })).toEqual([height, transform])
   // A button that is pressed may take the focus: nothing moves before the keyboard has gone.
   document.querySelector<HTMLElement>(focused)?.blur()
   expect(show({})).toEqual([height, transform])
+  expect(scrollTo).not.toHaveBeenCalled()
   expect(show(whole)).toEqual(['', ''])
+  expect(scrollTo.mock.calls).toEqual(isTakenBack ? [[0, 0]] : [])
 })

@@ -10,8 +10,8 @@ const LEAST_KEYBOARD = 100
 export const LEAST_ROOM = 200
 /** Less is a matter of rounding. */
 const ENLARGED = 1.05
-/** By then the page is laid out anew, and Safari tells where it has moved it to. */
-const SETTLED_MS = 100
+/** By then the page is laid out anew, and Safari knows where it has moved it to: it doesn't always tell. */
+const SETTLED_MS = 300
 
 let endsAbove = false
 const listeners = new Set<() => void>()
@@ -32,6 +32,8 @@ export function endAboveKeyboard(): () => void {
   let width = 0
   /** The most that was seen without a keyboard, or the least with one. */
   let limit = 0
+  /** Safari moves a page for a keyboard that covers it, and may leave it there. */
+  let isMoved = false
 
   const look = () => {
     const height = seen.height * seen.scale
@@ -46,10 +48,13 @@ export function endAboveKeyboard(): () => void {
 
     const isCovered = documentElement.clientHeight - height > LEAST_KEYBOARD
     // Whoever has enlarged the page moves it himself.
-    const isLower = isOpen && isCovered && seen.scale < ENLARGED && height >= LEAST_ROOM
+    const isOurs = isCovered && seen.scale < ENLARGED
+    const isLower = isOpen && isOurs && height >= LEAST_ROOM
     body.style.height = isLower ? `${height}px` : ''
     // What lies over the page comes along.
-    body.style.transform = isLower ? `translateY(${window.scrollY + seen.offsetTop}px)` : ''
+    body.style.transform = isLower ? `translateY(${seen.pageTop}px)` : ''
+    if (isOpen) isMoved = isOurs
+    else if (isMoved) window.scrollTo(0, 0)
     const before = endsAbove
     endsAbove = isOpen && (isLower || !isCovered)
     if (endsAbove !== before) for (const tell of [...listeners]) tell()
@@ -65,6 +70,7 @@ export function endAboveKeyboard(): () => void {
     clearTimeout(settled)
     settled = setTimeout(() => {
       look()
+      isMoved &&= isOpen
       const field = document.activeElement
       // What was scrolled by hand stays so.
       if (isResized && isOpen && isField(field)) field?.scrollIntoView({ block: 'nearest' })
@@ -73,11 +79,14 @@ export function endAboveKeyboard(): () => void {
   }
   seen.addEventListener('resize', follow)
   seen.addEventListener('scroll', follow)
+  // All that is told where the document itself is scrolled.
+  window.addEventListener('scroll', follow)
   return () => {
     clearTimeout(settled)
     document.removeEventListener('focusin', look)
     seen.removeEventListener('resize', follow)
     seen.removeEventListener('scroll', follow)
+    window.removeEventListener('scroll', follow)
   }
 }
 
