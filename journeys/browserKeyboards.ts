@@ -21,14 +21,15 @@ async function makesWindowLower({ page }: Phone) {
 /**
  * Safari's on an iPhone leaves the page as high as it is. Safari moves all of it up until the field is seen, and tells of
  * that only after it has told of the keyboard. It does so again when it takes what is written to be covered, and leaves
- * the page there when the keyboard is gone.
+ * the page there when the keyboard is gone. When it is told of
+ * early, it has no height yet.
  */
 const liesOverPage =
-  (isWithinWindow: boolean) =>
+  (isWithinWindow: boolean, isToldEarly: boolean) =>
   async ({ page }: Phone) => {
     await page.setViewportSize({ width: 390, height: HEIGHT })
     await page.addInitScript(
-      ([keyboard, isWithinWindow]) => {
+      ([keyboard, isWithinWindow, isToldEarly]) => {
         const whole = window.visualViewport!
         let covered = 0
         const seen = Object.defineProperties(new EventTarget(), {
@@ -45,17 +46,22 @@ const liesOverPage =
         window.addEventListener('input', () => window.scrollBy(0, hidden()))
         if (isWithinWindow) window.addEventListener('scroll', () => seen.dispatchEvent(new Event('scroll')))
         const showKeyboard = (isOpen: boolean) => {
-          covered = isOpen ? keyboard : 0
-          const moved = hidden()
-          // The page can be moved by as much as is covered, also by a finger.
-          document.documentElement.style.paddingBottom = `${keyboard}px`
-          seen.dispatchEvent(new Event('resize'))
-          window.scrollBy(0, moved)
+          const tell = () => seen.dispatchEvent(new Event('resize'))
+          if (isToldEarly) tell()
+          const cover = () => {
+            covered = isOpen ? keyboard : 0
+            // The page can be moved by as much as is covered, also by a finger.
+            document.documentElement.style.paddingBottom = `${keyboard}px`
+            const moved = hidden()
+            if (!isToldEarly) tell()
+            window.scrollBy(0, moved)
+          }
+          setTimeout(cover, isToldEarly ? 200 : 0)
         }
         Object.defineProperty(window, 'visualViewport', { value: seen })
         Object.assign(window, { showKeyboard })
       },
-      [KEYBOARD, isWithinWindow] as const,
+      [KEYBOARD, isWithinWindow, isToldEarly] as const,
     )
     return async (isOpen: boolean): Promise<Seen> => {
       await page.evaluate(`showKeyboard(${isOpen})`)
@@ -65,6 +71,6 @@ const liesOverPage =
 
 export const BROWSER_KEYBOARDS = {
   'makes the window lower': makesWindowLower,
-  'lies over the page, which is moved within its window': liesOverPage(true),
-  'lies over the page, which is scrolled': liesOverPage(false),
+  'lies over the page, which is moved within its window': liesOverPage(true, false),
+  'lies over the page, which is scrolled, and is told of early': liesOverPage(false, true),
 }

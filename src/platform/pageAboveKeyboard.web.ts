@@ -54,7 +54,7 @@ export function endAboveKeyboard(): () => void {
     // What lies over the page comes along.
     body.style.transform = isLower ? `translateY(${seen.pageTop}px)` : ''
     if (isOpen) isMoved = isOurs
-    else if (isMoved) window.scrollTo(0, 0)
+    else if (isMoved && !isCovered) window.scrollTo(0, 0)
     const before = endsAbove
     endsAbove = isOpen && (isLower || !isCovered)
     if (endsAbove !== before) for (const tell of [...listeners]) tell()
@@ -64,11 +64,17 @@ export function endAboveKeyboard(): () => void {
 
   let settled: ReturnType<typeof setTimeout> | undefined
   let isResized = false
+  let told = 0
   const follow = ({ type }: Event) => {
-    isResized ||= type === 'resize'
+    if (type === 'resize') {
+      isResized = true
+      told = seen.height
+    }
     look()
     clearTimeout(settled)
     settled = setTimeout(() => {
+      // Safari may tell of the keyboard with the old height still: whoever has asked for it then asks again.
+      if (isResized && seen.height !== told) return seen.dispatchEvent(new Event('resize'))
       look()
       isMoved &&= isOpen
       const field = document.activeElement
