@@ -52,6 +52,11 @@ export class Device {
   chosen: OwnFile[] = []
   /** Android hands it to every start that has no link of its own, as the one that started the app once. */
   startLink: string | null = null
+  /**
+   * Whether its owner lets the app reach computers nearby, as whoever uses it did long ago. Null on an iPhone that is
+   * still to ask.
+   */
+  mayReachNearby: boolean | null = true
   /** The text of the code before its camera. */
   codeInSight: string | null = null
 

@@ -7,6 +7,7 @@ import { Timers } from './engine/timers.ts'
 import { Worklets } from './engine/worklets.ts'
 import { Gestures } from './finger/gestures.ts'
 import { Keyboard } from './finger/keyboard.ts'
+import { Nearby } from './modules/nearby.ts'
 import { ViewTree } from './views/viewTree.ts'
 
 interface HostOptions {
@@ -34,6 +35,7 @@ export class Host {
   readonly worklets: Worklets
   readonly gestures: Gestures
   readonly keyboard: Keyboard
+  readonly nearby = new Nearby(this)
   ended = false
   private readonly stops: (() => void)[] = []
 

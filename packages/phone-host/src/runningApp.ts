@@ -141,7 +141,7 @@ export class RunningApp {
 
   /** Waits as a person does: until it stands still, answers, and nothing lies over it. Gives its middle. */
   async reach(wanted: Wanted, look = () => this.eyes.find(wanted)): Promise<Point> {
-    const { views } = this.host
+    const { views, nearby } = this.host
     let before = ''
     // Not how long: a busy machine holds still what moves.
     let looks = 0
@@ -152,7 +152,7 @@ export class RunningApp {
       const now = JSON.stringify([place, isOff])
       looks = now === before ? looks + 1 : 0
       before = now
-      if (!node || !place || looks < AT_REST_LOOKS) return null
+      if (!node || !place || looks < AT_REST_LOOKS || nearby.isAsking) return null
       const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
       return isWithin(views.hit(x, y), node) && !isOff ? ([x, y] as const) : null
     })
@@ -203,6 +203,15 @@ export class RunningApp {
         app.give({ actionIdentifier, notification: { date: Date.now(), request } }),
       ),
     )
+  }
+
+  /** An iPhone wants to know whether the app may reach computers nearby. */
+  async untilAsked(): Promise<void> {
+    await this.until('The phone asks nothing', () => this.host.nearby.isAsking)
+  }
+
+  answer(mayReachNearby: boolean): void {
+    this.host.nearby.answer(mayReachNearby)
   }
 
   /** The app is put away or taken out again. */

@@ -154,7 +154,7 @@ export function answersOf(host: Host, moduleOf: (name: string) => Foreign): Answ
       },
     },
     ExpoKeepAwake: always(true, 'activate deactivate'),
-    ExpoFetchModule: fetchModule(app),
+    ExpoFetchModule: fetchModule(host),
     FileSystem: fileSystem(host, moduleOf),
   }
 }

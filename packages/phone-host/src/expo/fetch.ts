@@ -1,12 +1,13 @@
 // Expo's own fetch: a request whose answer is read piece by piece.
-import type { Engine, Foreign } from '../engine/engine.ts'
+import type { Foreign } from '../engine/engine.ts'
+import type { Host } from '../host.ts'
 
 interface Exchange {
   answer?: Response
   stop: AbortController
 }
 
-export function fetchModule(app: Engine): Record<string, Foreign> {
+export function fetchModule({ app, nearby }: Host): Record<string, Foreign> {
   const exchanges = new WeakMap<object, Exchange>()
   const of = (response: object) => {
     if (!exchanges.has(response)) exchanges.set(response, { stop: new AbortController() })
@@ -55,6 +56,7 @@ export function fetchModule(app: Engine): Record<string, Foreign> {
     NativeRequest: {
       construct: (request: object, response: object) => void responseOf.set(request, response),
       async start(this: object, url: string, init: Foreign, body?: Uint8Array) {
+        nearby.pass(url)
         const exchange = of(responseOf.get(this)!)
         exchange.answer = await fetch(url, {
           method: init.method,

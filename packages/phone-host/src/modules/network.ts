@@ -41,6 +41,7 @@ export function networkModules(host: Host): Record<string, Record<string, Foreig
     const stop = new AbortController()
     requests.set(id, stop)
     try {
+      host.nearby.pass(url)
       const answer = await fetch(url, { method, headers, body: bodyOf(data), signal: stop.signal })
       tell('didReceiveNetworkResponse', [id, answer.status, Object.fromEntries(answer.headers), answer.url])
       const body = Buffer.from(await answer.arrayBuffer())
