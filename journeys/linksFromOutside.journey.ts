@@ -102,6 +102,7 @@ onPhones(
     await phone.sees('Sign out?')
     await phone.tap('Sign out')
     await phone.pasteLink(await other.newPairingLink('words'))
+    await phone.seesWorkspace()
     await asksNothing()
 
     const link = await desktop.newPairingLink('app')

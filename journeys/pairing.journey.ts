@@ -2,10 +2,12 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout as rest } from 'node:timers/promises'
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { filmCode } from './codeVideo'
 import { everywhere, onPhones } from './everywhere'
+import { HostedPhone } from './hostedPhone'
 import { expect, Phone, test, web } from './phone'
 
 const REDEMPTION = 'POST /api/auth/bootstrap/bearer'
@@ -114,6 +116,46 @@ onPhones('a phone is paired by the code that its camera sees', async ({ phone, d
   await phone.tap('Scan the code')
   await phone.seesWorkspace()
 })
+
+const UNREACHABLE = /^Can't reach your computer\. Check that it is on/
+
+onPhones(
+  'a new iPhone pairs, which refuses the first request and only then asks whether the app may',
+  async ({ phone, desktop }) => {
+    phone.device.mayReachNearby = null
+    await phone.start()
+    await phone.pasteLink(await desktop.newPairingLink('words'))
+    await phone.app.untilAsked()
+    // People read what they are asked.
+    await rest(3000)
+    await phone.sees('Connecting…')
+    phone.app.answer(true)
+    await phone.seesWorkspace()
+    expect(await desktop.received(REDEMPTION)).toHaveLength(1)
+  },
+  ['ios'],
+)
+
+onPhones(
+  'a new iPhone that may not reach the computer says so, and its code is still good',
+  async ({ desktop }) => {
+    const phone = new HostedPhone('ios', desktop)
+    phone.device.mayReachNearby = null
+    const link = await desktop.newPairingLink('app')
+    await phone.start()
+    phone.startBy(link)
+    await phone.tap('Pair')
+    await phone.app.untilAsked()
+    phone.app.answer(false)
+    await phone.sees(UNREACHABLE)
+    phone.device.mayReachNearby = true
+    await phone.pasteLink(link)
+    await phone.seesWorkspace()
+    expect(phone.complaints).toEqual([expect.stringMatching(/pairing failed/)])
+    phone.throwAway()
+  },
+  ['ios'],
+)
 
 test('a link from outside names its computer before it pairs a new phone', async ({ phone, page }) => {
   await phone.open('/')

@@ -11,7 +11,7 @@ const LAPTOP = 'http://laptop.local:4870'
 const ATTIC = 'http://attic.local:4870'
 const SIGN_OUT_UNFINISHED = /^Sign-out is not finished/
 
-type Answer = { status?: number; body?: unknown } | 'silence'
+type Answer = { status?: number; body?: unknown } | 'silence' | 'lost'
 
 let clock: ManualClock
 let texts: Map<string, string>
@@ -19,6 +19,8 @@ let secrets: Map<string, string>
 /** What the stores refuse, by a word of the key. */
 let broken: Set<string>
 let answers: Map<string, Answer>
+/** Whether the phone lets no request out. */
+let refusing: boolean
 let asked: { url: string; headers: Record<string, string>; body: unknown }[]
 let happened: string[]
 let events: PairingEvent[]
@@ -35,6 +37,7 @@ beforeEach(() => {
   secrets = new Map()
   broken = new Set()
   answers = new Map()
+  refusing = false
   asked = []
   happened = []
   events = []
@@ -85,6 +88,8 @@ async function startApp(
       clock,
       loadNative: async () => null,
       standard: (input, init = {}) => {
+        if (refusing) return Promise.reject(new TypeError('The Internet connection appears to be offline.'))
+        if (init.method === 'HEAD') return Promise.resolve(new Response())
         const url = String(input)
         const headers = Object.fromEntries(new Headers(init.headers))
         asked.push({ url, headers, body: init.body && JSON.parse(String(init.body)) })
@@ -97,6 +102,7 @@ async function startApp(
         return new Promise((resolve, reject) => {
           init.signal?.addEventListener('abort', () => reject(new Error('aborted')))
           if (answer === 'silence') return
+          if (answer === 'lost') return reject(new TypeError('The network connection was lost.'))
           const reply = Response.json(answer.body ?? {}, { status: answer.status ?? 200 })
           if (path.endsWith('logout')) resolve(reply)
           else answering.then(() => resolve(reply))
@@ -161,6 +167,61 @@ test.each<[string, Answer, RegExp]>([
   expect(await paired).toBe(false)
   expect(lastError()).toMatchObject({ kind: 'not paired', error: expect.stringMatching(words) })
   expect([secrets.size, phone.current, clock.waiting]).toEqual([0, null, 0])
+})
+
+test('a code whose answer was lost is not sent again', async () => {
+  answers.set('/api/auth/bootstrap/bearer', 'lost')
+  const phone = await startApp()
+  expect(await phone.pair(code(STUDIO))).toBe(false)
+  await clock.advance(60_000)
+  expect(asked).toHaveLength(1)
+})
+
+describe('a phone that refuses the first request, and then asks its owner whether the app may', () => {
+  let answer: (mayReach: boolean) => void
+  let phone: PhonePairing
+  let paired: Promise<boolean>
+
+  beforeEach(async () => {
+    phone = await startApp()
+    refusing = true
+    unlocked = new Promise(resolve => {
+      answer = mayReach => {
+        refusing = !mayReach
+        resolve()
+      }
+    })
+    paired = phone.pair(code(STUDIO))
+    await clock.advance(20_000)
+    expect([asked, events.at(-1)]).toEqual([[], { kind: 'pairing' }])
+  })
+
+  test.each([true, false])('keeps the code until it is answered: %s', async mayReach => {
+    answer(mayReach)
+    expect([await paired, asked.length]).toEqual([mayReach, Number(mayReach)])
+    expect(lastError()).toEqual(mayReach ? undefined : expect.objectContaining({ kind: 'not paired' }))
+  })
+
+  test.each([
+    ['cancelled', () => phone.giveUp()],
+    ['signed out', () => phone.signOut()],
+  ])('never sends the code when the user has %s meanwhile', async (_, leave) => {
+    await leave()
+    expect(await paired).toBe(false)
+    answer(true)
+    await settle()
+    expect(asked).toEqual([])
+  })
+})
+
+test('a computer that is off is told of a second later', async () => {
+  const phone = await startApp()
+  refusing = true
+  const paired = phone.pair(code(STUDIO))
+  await clock.advance(999)
+  expect(lastError()).toBeUndefined()
+  await clock.advance(1)
+  expect([await paired, lastError()?.kind]).toEqual([false, 'not paired'])
 })
 
 test('moving to another computer leaves the first one properly', async () => {

@@ -14,7 +14,7 @@ import { parsePairingLink } from './pairingLink'
 import { bindPairingScope, pairingScope } from './pairingScope'
 import { type BootSnapshot, belongsTo, newDesktop, type PairingStore } from './pairingStore'
 import type { Desktop, Identity, Pairing, Selection } from './records'
-import { isUsedUp, type PairingGrant, redeemPairingLink } from './redeem'
+import { isUsedUp, knock, type PairingGrant, redeemPairingLink } from './redeem'
 
 const NOT_RESTORED = 'Could not restore the connection to Tarn. Sign in again.'
 
@@ -223,7 +223,10 @@ export class PhonePairing {
     try {
       await this.restoring
       if (!isWanted()) return 'declined'
-      grant = await redeemPairingLink(needs, parsePairingLink(text), this.phoneName())
+      const link = parsePairingLink(text)
+      await knock(needs, link)
+      if (!isWanted()) return 'declined'
+      grant = await redeemPairingLink(needs, link, this.phoneName())
       const pairing = await this.adopt(grant, isWanted)
       await needs.refresh()
       return this.live === pairing ? 'paired' : 'failed'

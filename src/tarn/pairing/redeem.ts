@@ -1,5 +1,5 @@
 // Trades a sign-in code for the token that this phone proves itself with from then on.
-import { inTime } from '../clock'
+import { inTime, pause } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import type { LinkNetwork } from '../link/network'
 import { recordOf } from '../tools/payload'
@@ -22,38 +22,62 @@ const PAIRING_FAILURES = {
 
 export const isUsedUp = (failure: unknown) => failure instanceof TarnRpcError && failure.code === 'used'
 
+type Network = Pick<LinkNetwork, 'http' | 'clock'>
+
+/** An iPhone asks within half of this time. */
+const HAS_ASKED_MS = 1000
+
+/**
+ * An iPhone refuses an app's first request to a computer nearby, at once, and only then asks its owner whether the app
+ * may. The code must not be in that request: it is good for once, and one that was refused looks like one whose answer
+ * was lost. So another request goes first, and when that fails, the code waits for the owner's word.
+ */
+export async function knock(
+  { http, clock, inFront }: Network & { inFront(): Promise<void> },
+  { origin }: PairingLink,
+): Promise<void> {
+  const hasAsked = pause(clock, HAS_ASKED_MS)
+  try {
+    await http.fetchWithKeepAliveEviction(origin, { method: 'HEAD' }, { timeoutMs: HAS_ASKED_MS })
+  } catch {
+    await hasAsked
+    await inFront()
+  }
+}
+
+/** Sends the code once: whatever fails may have arrived all the same. */
 export async function redeemPairingLink(
-  { http, clock }: Pick<LinkNetwork, 'http' | 'clock'>,
+  { http, clock }: Network,
   { origin, credential }: PairingLink,
   phoneName: string,
 ): Promise<PairingGrant> {
   const failure = (kind: keyof typeof PAIRING_FAILURES) => new TarnRpcError(PAIRING_FAILURES[kind], kind)
-  const unreachable = () => failure('unreachable')
-  const started = clock.now()
-  const response = await http
-    .fetchWithKeepAliveEviction(
-      `${origin}/api/auth/bootstrap/bearer`,
-      {
+  const controller = new AbortController()
+  const redeem = async () => {
+    const response = await http
+      .platformFetch(`${origin}/api/auth/bootstrap/bearer`, {
         method: 'POST',
+        cache: 'no-store',
         headers: {
           'content-type': 'application/json',
           'user-agent': `TarnMobile/1.0 (${sanitizeUserAgentDeviceName(phoneName)})`,
         },
         body: JSON.stringify({ credential }),
-      },
-      // The code is good for once: a second request that overtakes the first would find it used.
-      { timeoutMs: PAIRING_REQUEST_TIMEOUT_MS, firstAttemptTimeoutMs: PAIRING_REQUEST_TIMEOUT_MS },
-    )
-    .catch(() => {
-      throw unreachable()
-    })
-  if ([400, 401, 403].includes(response.status)) throw failure('used')
-  if (!response.ok) throw failure('refused')
-
-  const left = PAIRING_REQUEST_TIMEOUT_MS - (clock.now() - started)
-  const { sessionToken, expiresAt } = recordOf(await inTime(clock, left, response.json(), unreachable))
-  if (typeof sessionToken !== 'string' || !sessionToken) throw failure('refused')
-  return { origin, bearer: sessionToken, expiresAt: expiresAt ?? null }
+        signal: controller.signal,
+      })
+      .catch(() => {
+        throw failure('unreachable')
+      })
+    if ([400, 401, 403].includes(response.status)) throw failure('used')
+    if (!response.ok) throw failure('refused')
+    const { sessionToken, expiresAt } = recordOf(await response.json())
+    if (typeof sessionToken !== 'string' || !sessionToken) throw failure('refused')
+    return { origin, bearer: sessionToken, expiresAt: expiresAt ?? null }
+  }
+  return inTime(clock, PAIRING_REQUEST_TIMEOUT_MS, redeem(), () => {
+    controller.abort()
+    return failure('unreachable')
+  })
 }
 
 /** Only plain letters survive in a header, and a bracket would end the name early. */
