@@ -89,8 +89,8 @@ async function startApp(
       loadNative: async () => null,
       standard: (input, init = {}) => {
         if (refusing) return Promise.reject(new TypeError('The Internet connection appears to be offline.'))
-        if (init.method === 'HEAD') return Promise.resolve(new Response())
         const url = String(input)
+        if (url.endsWith('/api/auth/session')) return Promise.resolve(new Response(null, { status: 401 }))
         const headers = Object.fromEntries(new Headers(init.headers))
         asked.push({ url, headers, body: init.body && JSON.parse(String(init.body)) })
         const path = new URL(url).pathname

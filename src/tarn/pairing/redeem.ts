@@ -38,7 +38,7 @@ export async function knock(
 ): Promise<void> {
   const hasAsked = pause(clock, HAS_ASKED_MS)
   try {
-    await http.fetchWithKeepAliveEviction(origin, { method: 'HEAD' }, { timeoutMs: HAS_ASKED_MS })
+    await http.fetchWithKeepAliveEviction(`${origin}/api/auth/session`, {}, { timeoutMs: HAS_ASKED_MS })
   } catch {
     await hasAsked
     await inFront()
