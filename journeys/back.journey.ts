@@ -187,7 +187,41 @@ test('Back and the X lead to the chat that was left, whatever lay over it and in
   await page.addInitScript(() => Object.defineProperty(window, 'navigation', { value: undefined }))
   await page.reload()
   await phone.tap('Close')
-  await expect(page).toHaveURL(/thread-welcome$/)
+  await expect(page).toHaveURL(/session\/thread-welcome$/)
+})
+
+test('a page that was loaded anew still leads back to the chats that had taken another page’s place', async ({
+  phone,
+  page,
+}) => {
+  await phone.pair()
+  const home = page.url()
+  const choose = async (name: string | RegExp, address: RegExp) => {
+    await phone.tap(name)
+    await expect(page).toHaveURL(address)
+    await phone.seesNoMore('Close sidebar')
+  }
+  await phone.tap('Space')
+  await phone.sees(/^How the lamp is lit/)
+  await phone.openDrawer()
+  await choose(/^Three eggs/, /thread-eggs$/)
+  await phone.swipe([60, 500], [300, 520])
+  await choose('Settings', /settings$/)
+  await phone.tap('Space')
+  await phone.sees(/^How the lamp is lit/)
+  await phone.openDrawer()
+  await choose(/^Why does the lamp flicker/, /thread-welcome$/)
+  await page.getByRole('link', { name: 'src/dimmer.ts' }).click()
+  await phone.sees('dimmer.ts')
+
+  await page.reload()
+  await phone.tap('Close')
+  await expect(page).toHaveURL(/session\/thread-welcome$/)
+  await page.reload()
+  await page.goBack()
+  await expect(page).toHaveURL(/thread-eggs$/)
+  await page.goBack()
+  await expect(page).toHaveURL(home)
 })
 
 test('an app that went from one of its tabs to another costs no press of Back once it is left', async ({

@@ -11,7 +11,7 @@ interface Place {
 /** What has to happen for the page beneath, once no lid is on it: the router meant it, too. */
 interface Renamed {
   state: object
-  url: string | URL | null | undefined
+  url: string | undefined
 }
 
 /** Younger than the types of browsers. */
@@ -72,7 +72,8 @@ function watchHistory(): () => void {
     else goPlainly(steps)
   }
   let now: Place = placeIn(history.state) ?? { page: 0, lid: 0 }
-  const renamed = new Map<number, Renamed>()
+  /** By the pages' numbers. Each entry takes it along, for a page that is loaded anew. */
+  const renamed = new Map<number, Renamed>(history.state?.renamed)
   /** The page that the router is on its way to. */
   let wanted: number | null = null
   replace({ ...history.state, ...now }, '')
@@ -83,11 +84,11 @@ function watchHistory(): () => void {
     now = { page: now.page + 1, lid: 0 }
     renamed.delete(now.page)
     wanted = null
-    write({ ...state, ...now }, title, url)
+    write({ ...state, ...now, renamed }, title, url)
   }
   history.replaceState = (state, title, url) => {
-    if (now.lid > 0) renamed.set(now.page, { state, url })
-    replace({ ...state, ...now }, title, url)
+    if (now.lid > 0) renamed.set(now.page, { state, url: url?.toString() })
+    replace({ ...state, ...now, renamed }, title, url)
   }
   history.go = (steps = 0) => {
     wanted = steps < 0 ? now.page + steps : null
@@ -105,8 +106,8 @@ function watchHistory(): () => void {
     // An address that was changed by hand says nothing.
     now = placeIn(history.state) ?? { page: wanted ?? before.page - 1, lid: 0 }
     const meant = renamed.get(now.page)
-    if (meant) replace({ ...meant.state, ...now }, '', meant.url)
     if (now.lid === 0) renamed.delete(now.page)
+    if (meant) replace({ ...meant.state, ...now, renamed }, '', meant.url)
     if (wanted !== null) {
       const isThere = now.page <= wanted
       if (isThere) {
