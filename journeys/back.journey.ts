@@ -224,6 +224,22 @@ test('a page that was loaded anew still leads back to the chats that had taken a
   await expect(page).toHaveURL(home)
 })
 
+test('the X of a file leads to its chat in a tab that Chrome has restored', async ({ phone, page }) => {
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await page.getByRole('link', { name: 'src/dimmer.ts' }).click()
+  await phone.sees('dimmer.ts')
+  // What was opened before the restart is refused by its key.
+  await page.addInitScript(() => {
+    const { navigation } = window as unknown as { navigation: object }
+    const refuse = () => ({ committed: Promise.reject(new DOMException('Invalid key', 'InvalidStateError')) })
+    Object.assign(navigation, { traverseTo: refuse })
+  })
+  await page.reload()
+  await phone.tap('Close')
+  await expect(page).toHaveURL(/session\/thread-welcome$/)
+})
+
 test('an app that went from one of its tabs to another costs no press of Back once it is left', async ({
   phone,
   page,

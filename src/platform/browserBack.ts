@@ -68,8 +68,11 @@ function watchHistory(): () => void {
   const go = (steps: number) => {
     const { navigation } = window as { navigation?: Entries }
     const entry = steps && navigation?.entries()[(navigation.currentEntry?.index ?? Number.NaN) + steps]
-    if (navigation && entry) navigation.traverseTo(entry.key).committed.catch(() => {})
-    else goPlainly(steps)
+    if (!navigation || !entry) return goPlainly(steps)
+    navigation.traverseTo(entry.key).committed.catch(({ name }) => {
+      // A tab that Chrome has restored names its entries, but doesn't know them again.
+      if (name === 'InvalidStateError') goPlainly(steps)
+    })
   }
   let now: Place = placeIn(history.state) ?? { page: 0, lid: 0 }
   /** By the pages' numbers. Each entry takes it along, for a page that is loaded anew. */
