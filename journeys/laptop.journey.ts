@@ -171,6 +171,23 @@ test('the focus stays with whoever goes through the page with the keys, or types
   await expect(search).toHaveValue('lamp')
 })
 
+test('the tab bar’s menu makes way for what is chosen from the list beside it', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  const home = page.url()
+  const menu = page.getByTestId('tab-more-menu')
+  // The second time its chat is open already.
+  for (const _ of ['open', 'stay']) {
+    await page.getByRole('tab', { name: 'More' }).click()
+    await expect(menu).toBeVisible()
+    await page.getByRole('button', { name: /^Why does the lamp flicker/ }).click()
+    await expect(page).toHaveURL(/thread-welcome$/)
+    await expect(menu).toHaveCount(0)
+  }
+  await page.goBack()
+  await expect(page).toHaveURL(home)
+})
+
 test('what is pasted and dropped goes with the message of the chat in front', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()

@@ -2,6 +2,7 @@
 import { usePathname } from 'expo-router'
 import { useMemo } from 'react'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
+import { ledAway } from '@/features/shell/ledAway'
 import { decoded, extractChatTarget } from '@/features/shell/navigate'
 import { isWrittenAt, mayDiscard } from '@/ui/forms/mayDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
@@ -25,14 +26,20 @@ export function useDrawerWays(docked: boolean): DrawerWays {
   const host = docked ? null : actions
   const pathname = usePathname()
   const path = useStableCallback(() => pathname)
+  // What stands beside the content stays, but the tab bar's menu may lie over the page.
   const close = useStableCallback(() => {
     dismissSearchKeyboard()
-    host?.close()
+    if (host) host.close()
+    else ledAway.notify()
   })
   const visit = useStableCallback((push: () => void) => {
-    dismissSearchKeyboard()
-    if (host) host.closeThen(push)
-    else push()
+    if (host) {
+      dismissSearchKeyboard()
+      host.closeThen(push)
+    } else {
+      close()
+      push()
+    }
   })
   // Beside the drawer there may be a form. It never lies over one.
   const leave = useStableCallback(async (navigate: () => void) => {
