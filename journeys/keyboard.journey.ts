@@ -206,4 +206,17 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await field.click()
       await isWithin(await show(true), field, page.getByRole('button', { name: 'Review before sending' }))
     })
+
+    test('leaves what a search finds in sight, whatever stands above the list', async ({ phone }) => {
+      const { page } = phone
+      const show = await withKeyboard(phone)
+      await phone.wasPaired()
+      await phone.open('/hubs/hub-season')
+      const search = page.getByLabel('Search threads')
+      await search.click()
+      const [top] = await show(true)
+      await search.pressSequentially('lamp')
+      const [below] = await placeOf(search)
+      await isWithin([top, below], page.getByRole('button', { name: 'Deploy the new lamp' }))
+    })
   })

@@ -2,14 +2,14 @@
 // requests.
 import { router, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { type ReactNode, useContext, useState } from 'react'
-import { View } from 'react-native'
+import { type ReactNode, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type LayoutChangeEvent, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
-import { SheetLayout, useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { SheetLayout, useIsLow, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { openLibraryItem } from '@/features/tarnbots/profile/openLibraryItem'
 import { type TextKey, useT } from '@/i18n'
@@ -17,7 +17,7 @@ import type { HubOverview } from '@/tarn/methods/projectHubs'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
-import { List } from '@/ui/lists/List'
+import { List, type ListHandle } from '@/ui/lists/List'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
@@ -34,7 +34,7 @@ import { ArtifactSheet } from './ArtifactSheet'
 import { ArtifactsCarousel } from './ArtifactsCarousel'
 import { artifactsByThread, type HubArtifact, hubArtifacts } from './artifacts'
 import { HubFacts } from './HubFacts'
-import { type OverviewTab, overviewRows } from './overviewRows'
+import { type OverviewRow, type OverviewTab, overviewRows } from './overviewRows'
 import { Empty, LibraryRow, ProjectOverviewLoadingSkeleton, PullRow, SectionHeader } from './rows'
 import type { OverviewThread } from './sections'
 import { TabStrip } from './TabStrip'
@@ -51,6 +51,8 @@ const NOTHING_YET: Record<OverviewTab, TextKey> = {
   library: 'Nothing here yet.',
   pulls: 'No pull requests yet',
 }
+
+const LIST_TOP = space.lg
 
 export function HubOverviewScreen() {
   const { hubId = '' } = useAddressParams<{ hubId?: string }>()
@@ -74,6 +76,7 @@ function Overview({ hubId }: { hubId: string }) {
   const [tab, setTab] = useState<OverviewTab>('threads')
   const [query, setQuery] = useState('')
   const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
+  const { list, measureAbove } = useFoundInSight(query)
   const [openedId, setOpenedId] = useState<string | null>(null)
   const [showsSettings, setShowsSettings] = useState(false)
 
@@ -143,6 +146,7 @@ function Overview({ hubId }: { hubId: string }) {
       <List
         // Each page begins at its top.
         key={tab}
+        ref={list}
         data={rows}
         keyExtractor={({ key }) => key}
         initialNumToRender={14}
@@ -151,11 +155,11 @@ function Overview({ hubId }: { hubId: string }) {
         style={{ flex: 1 }}
         contentContainerStyle={{
           ...PAGE_COLUMN,
-          paddingTop: space.lg,
+          paddingTop: LIST_TOP,
           paddingBottom: dockBottom + SEARCH_BAND + space.xl,
         }}
         ListHeaderComponent={
-          <View style={{ gap: space.lg }}>
+          <View onLayout={measureAbove} style={{ gap: space.lg }}>
             {fault && !isGone && !isLoaded && <Missing reason={fault} onRetry={readAgain} />}
             {fault && (isGone || isLoaded) && (
               <Fault reason={fault}>
@@ -236,6 +240,23 @@ function Overview({ hubId }: { hubId: string }) {
       </FromFirstOpening>
     </View>
   )
+}
+
+/** In a low window, as above a browser's keyboard, what stands above the rows leaves none of them in sight. */
+function useFoundInSight(query: string) {
+  const isLow = useIsLow()
+  const list = useRef<ListHandle<OverviewRow>>(null)
+  const above = useRef(0)
+  const toFirst = useEffectEvent(() => {
+    if (isLow) list.current?.scrollToOffset({ offset: above.current, animated: false })
+  })
+  useEffect(() => {
+    if (query) toFirst()
+  }, [query])
+  const measureAbove = ({ nativeEvent }: LayoutChangeEvent) => {
+    above.current = LIST_TOP + nativeEvent.layout.height
+  }
+  return { list, measureAbove }
 }
 
 function toggled(keys: ReadonlySet<string>, key: string): ReadonlySet<string> {

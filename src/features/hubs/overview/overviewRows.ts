@@ -12,7 +12,7 @@ import {
 
 export type OverviewTab = 'threads' | 'library' | 'pulls'
 
-type OverviewRow =
+export type OverviewRow =
   | { key: string; section: OverviewSection; isOpen: boolean }
   | { key: string; thread: OverviewThread; isFaded: boolean }
   | { key: string; pull: ThreadWithPull }
