@@ -2,7 +2,7 @@
 // requests.
 import { router, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { type ReactNode, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { type LayoutChangeEvent, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
@@ -247,12 +247,9 @@ function useFoundInSight(query: string) {
   const isLow = useIsLow()
   const list = useRef<ListHandle<OverviewRow>>(null)
   const above = useRef(0)
-  const toFirst = useEffectEvent(() => {
-    if (isLow) list.current?.scrollToOffset({ offset: above.current, animated: false })
-  })
   useEffect(() => {
-    if (query) toFirst()
-  }, [query])
+    if (query && isLow) list.current?.scrollToOffset({ offset: above.current, animated: false })
+  }, [query, isLow])
   const measureAbove = ({ nativeEvent }: LayoutChangeEvent) => {
     above.current = LIST_TOP + nativeEvent.layout.height
   }
