@@ -219,4 +219,19 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       const [below] = await placeOf(search)
       await isWithin([top, below], page.getByRole('button', { name: 'Deploy the new lamp' }))
     })
+
+    test('leaves the button in sight that sends an answer in one’s own words', async ({ phone }) => {
+      const { page } = phone
+      const show = await withKeyboard(phone)
+      await phone.wasPaired()
+      await phone.openChat('lamp flicker')
+      await phone.say('Ask me about the paint')
+      await page.getByRole('radio', { name: 'Other' }).click()
+      const field = page.getByLabel('Type your answer')
+      await field.click()
+      const button = page.getByRole('button', { name: 'Send', exact: true })
+      await isWithin(await show(true), field, button)
+      // Nor does the composer lie over it.
+      for (const each of [field, button]) await expect(each).toBeInViewport({ ratio: 1 })
+    })
   })

@@ -6,6 +6,7 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { actsOnEnter } from '@/platform/enterKey'
 import { isFocusFree } from '@/platform/freeFocus'
+import { useKeyboardTakesRoom } from '@/platform/keyboard'
 import { useOwnFocus } from '@/platform/ownFocus'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
 import { Readable, type Scroller } from '@/ui/consent/Readable'
@@ -53,6 +54,7 @@ export function QuestionForm(props: QuestionFormProps) {
   const t = useT()
   const styles = useStyles()
   const window = useWindowDimensions()
+  const isAboveKeyboard = useKeyboardTakesRoom()
   const focusComposer = use(ComposerFocus)
   const keepOpen = useKeepOpen(conversationId, prompt)
   const asked = askedIn(prompt)
@@ -74,7 +76,9 @@ export function QuestionForm(props: QuestionFormProps) {
   const showOwnWords = ({ current }: RefObject<Scroller | null>) => {
     // Beside its question, the field of one without choices is at the top.
     const comesLast = !isFlat || question.options.length > 0
-    if (comesLast && answersInOwnWords(answers, question)) current?.scrollToEnd()
+    // A browser shows the field above its keyboard by itself, too, and would break off a slow way there.
+    const animated = !isAboveKeyboard
+    if (comesLast && answersInOwnWords(answers, question)) current?.scrollToEnd({ animated })
   }
   const stepTo = (next: number, given = answers) => {
     setHasStepped(true)
