@@ -234,4 +234,23 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       // Nor does the composer lie over it.
       for (const each of [field, button]) await expect(each).toBeInViewport({ ratio: 1 })
     })
+
+    test('leaves a word that is searched in a chat in sight, below all that the search says', async ({
+      phone,
+    }) => {
+      const { page } = phone
+      const show = await withKeyboard(phone)
+      await phone.wasPaired()
+      await phone.openChat('Two hundred nights')
+      // It lies above the search.
+      await phone.sees(/^Awaiting approval/)
+      await phone.tap('Chat options')
+      await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()
+      await expect(page.getByRole('textbox', { name: 'Search in chat' })).toBeFocused()
+      await show(true)
+      await page.keyboard.type('brought')
+      const [, top] = await placeOf(page.getByRole('button', { name: /^Older messages weren’t searched/ }))
+      const [bottom] = await placeOf(phone.field)
+      await isWithin([top, bottom], page.getByTestId('in-chat-match-active'))
+    })
   })

@@ -61,6 +61,8 @@ export interface PlacementView {
 
 /** After a send the message's top edge stands so far above the first row's place: right under the header. */
 const ANCHOR_OFFSET = 36
+/** What floats over the list while it is searched may reach so far below the first row's place. */
+const SEARCH_OFFSET = 16
 /** How long the place is held while the composer grows or the app comes back. */
 const PLACE_HOLD_MS = 400
 const SETTLING_MS = 1500
@@ -389,7 +391,8 @@ export class Placement {
 
   /** Brings a line of a turn into view, a little above the middle. */
   showTurn(turnId: string, down: () => number): void {
-    this.jump({ turnId, into: -0.35 * this.viewport, down })
+    const covered = (this.list?.paddingTop ?? 0) + SEARCH_OFFSET
+    this.jump({ turnId, into: -Math.max(0.35 * this.viewport, covered), down })
   }
 
   // ---- Holding the place while something else moves the list
