@@ -196,6 +196,22 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await expect.poll(() => placeOf(screen)).toEqual(before)
     })
 
+    test('leaves the note on a marked screen readable, below that screen', async ({ phone }) => {
+      const { page } = phone
+      const show = await withKeyboard(phone)
+      await phone.wasPaired()
+      await phone.open('/remote-screen')
+      await phone.tap('Annotate')
+      const note = page.getByPlaceholder('Add a note for Tarn (optional)')
+      await note.click()
+      const [top, bottom] = await show(true)
+      const send = page.getByRole('button', { name: 'Send to Tarn' })
+      await isWithin([top, bottom], note, send)
+      await expect.poll(async () => (await note.boundingBox())!.width).toBeGreaterThan(300)
+      const [beginning] = await placeOf(note)
+      await isWithin([top, beginning], page.getByRole('img', { name: 'Computer screen' }))
+    })
+
     test('leaves a long form’s field in sight, with the button below it', async ({ phone }) => {
       const { page } = phone
       const show = await withKeyboard(phone)

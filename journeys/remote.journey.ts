@@ -211,6 +211,16 @@ test('a page that asks from behind another one is named by its own site', async 
   await expect(question.getByText(/^….*on-the-coast\.example$/)).toBeVisible()
 })
 
+test('what a page asks is read and answered above a browser’s keyboard', async ({ phone }) => {
+  const question = await askedByPage(phone, 'harbour.example/ferries', [690, 235])
+  const answer = question.getByPlaceholder('Type response…')
+  await answer.click()
+  await phone.page.setViewportSize({ width: 390, height: 364 })
+  await expect.poll(async () => (await answer.boundingBox())!.width).toBeGreaterThan(120)
+  for (const each of [question.getByText(/^Name for the/), answer, question.getByText('Confirm')])
+    await expect(each).toBeInViewport({ ratio: 1 })
+})
+
 test('a marked picture of the screen goes into a new chat, also when that screen is gone meanwhile', async ({
   phone,
   desktop,

@@ -1,6 +1,6 @@
 // Asks for a short text: one line, or more where the text had more.
 import { useEffect, useRef, useState } from 'react'
-import { Pressable, useWindowDimensions } from 'react-native'
+import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { haptics } from '@/ui/haptics'
@@ -11,15 +11,13 @@ import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { panel, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
+import { useIsLow } from '@/ui/windowShape'
 import { finishPrompt, keepTyped, type TextPromptRequest, usePendingPrompt } from './promptState'
 
 export { promptText } from './promptState'
 
 /** A field asked for its focus while its window still opens may miss the first request. */
 const SECOND_FOCUS_MS = 60
-
-/** Of a turned phone: above its keyboard, a field of many lines would leave no place to scroll the sheet by. */
-const LOW_WINDOW = 480
 
 export function TextPromptHost() {
   const request = usePendingPrompt()
@@ -29,7 +27,7 @@ export function TextPromptHost() {
 export function PromptSheet({ request }: { request: TextPromptRequest }) {
   const t = useT()
   const styles = useStyles()
-  const isLow = useWindowDimensions().height < LOW_WINDOW
+  const isLow = useIsLow()
   const [text, setText] = useState(request.initial)
   const trimmed = text.trim()
   const end = request.initial.length
@@ -132,6 +130,7 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.lg,
     textAlignVertical: 'top',
   },
+  // Above a turned phone's keyboard, many lines would leave no place to scroll the sheet by.
   twoLines: { height: 76 },
   confirm: {
     minHeight: sizes.touch + 4,

@@ -1,9 +1,9 @@
 // How a card of consent is laid out in its window.
 import { useWindowDimensions } from 'react-native'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
-import { useIsShort } from '@/features/shell/frame/sessionLayout'
 import { useKeyboardHeight } from '@/platform/keyboard'
 import { MAX_FONT_SCALE, space } from '@/ui/theme/theme'
+import { useIsLow, useIsShort } from '@/ui/windowShape'
 import type { TargetRoom } from './approval'
 
 export interface CardRoom {
@@ -14,7 +14,6 @@ export interface CardRoom {
   target: TargetRoom
 }
 
-const FLAT_HEIGHT = 480
 const FLAT_WIDTH = 460
 const ROWS = 3
 /** Of a monospaced character. */
@@ -24,8 +23,8 @@ const AROUND = 6 * space.lg
 
 export function useCardRoom(): CardRoom {
   const width = useContentWidth()
-  const { height, fontScale } = useWindowDimensions()
-  const isFlat = height < FLAT_HEIGHT && width >= FLAT_WIDTH
+  const { fontScale } = useWindowDimensions()
+  const isFlat = useIsLow() && width >= FLAT_WIDTH
   const line = isFlat ? (width - space.xl) / 2 - AROUND / 2 - space.lg : width - AROUND
   const column = COLUMN * Math.min(fontScale, MAX_FONT_SCALE)
   return {

@@ -23,6 +23,7 @@ import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { isLandscape } from '@/ui/windowShape'
 import { OpenedAnew } from '../OpenedAnew'
 import { viewedImages } from '../openFile'
 import { openInSystem, shareSource } from '../openInSystem'
@@ -32,7 +33,7 @@ import { ImageEditSheet } from './ImageEditSheet'
 import { MaskCanvas } from './MaskCanvas'
 import { FIRST_BRUSH, MaskTools } from './MaskTools'
 import { PaintedMask } from './PaintedMask'
-import { fitted, isTurned, keptClear, SIDE_PANEL, type Size } from './placement'
+import { fitted, keptClear, SIDE_PANEL, type Size } from './placement'
 import { useClearRoom } from './useClearRoom'
 import { useEditMaker, usePictureEdits } from './useImageEditing'
 import { usePreviewSource } from './usePreviewSource'
@@ -145,7 +146,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
   const escapes = usePageEscape(() => (mask.isPainting ? mask.stop() : leaveScreen()))
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const insets = useSafeAreaInsets()
-  const isBeside = isTurned(stage)
+  const isBeside = isLandscape(stage)
   const clear = bare
     ? { top: 0, bottom: stage.height, left: 0, right: stage.width }
     : {

@@ -13,10 +13,6 @@ export interface Rect extends Size {
 /** Of the controls that stand beside the pictures. */
 export const SIDE_PANEL = 320
 
-/** On a turned phone, controls below the pictures would leave them no height. One that is held upright is narrower than
- * this, also when a keyboard takes most of its height. */
-export const isTurned = ({ width, height }: Size): boolean => width > height && width >= 560
-
 export function fitted(picture: Size, box: Size): Rect {
   const scale = Math.min(box.width / picture.width, box.height / picture.height)
   const width = picture.width * scale

@@ -11,6 +11,7 @@ import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import { useIsLow } from '@/ui/windowShape'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
 import { StageField } from '../stage/StageField'
@@ -33,6 +34,7 @@ export function PageDialog({
   // Whoever is asked for a password wants to know by whom: a page can ask from behind another one.
   const { tabs } = session
   const { top } = useSafeAreaInsets()
+  const isTight = useIsLow() || !isUpright
   const field = useRef<TextInputHandle>(null)
   const { canSendInput } = session.leaseState
   // Behind a phone's keyboard lies the way to take over again.
@@ -45,15 +47,16 @@ export function PageDialog({
       <View
         style={[
           styles.room,
-          isUpright ? styles.aboveControls : [styles.besideControls, { paddingTop: top + TOP_ROW }],
+          isUpright ? styles.aboveControls : styles.besideControls,
+          isTight && { paddingTop: top + TOP_ROW },
         ]}
       >
         <View
           role="dialog"
           aria-label={t('Page dialog')}
-          style={[popover, styles.card, !isUpright && styles.low]}
+          style={[popover, styles.card, isTight && styles.low]}
         >
-          <View style={!isUpright && styles.line}>
+          <View style={isTight && styles.line}>
             <AppText variant="heading">{t('Page dialog')}</AppText>
             <AppText variant="secondary" tone="muted" style={styles.site}>
               {siteName(asking?.url ?? '') ?? t('One of the open pages')}
@@ -70,7 +73,7 @@ export function PageDialog({
                 onChangeText={session.setDialogPrompt}
                 placeholder={t('Type response…')}
                 returnKeyType="done"
-                style={isUpright ? styles.above : styles.beside}
+                style={isTight ? styles.beside : styles.above}
               />
             )}
             <StageButton label={t('Cancel')} disabled={isEarly} onPress={() => session.answerDialog(false)} />

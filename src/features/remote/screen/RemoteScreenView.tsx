@@ -9,6 +9,7 @@ import type { RemoteMode } from '@/tarn/remote/session/remoteView'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, VIEWER_COLORS } from '@/ui/theme/theme'
+import { isLandscape } from '@/ui/windowShape'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import type { AnnotatedFrame } from '../stage/AnnotateOverlay'
 import type { PointerMode } from '../stage/stageGestures'
@@ -33,8 +34,7 @@ type Open = 'keyboard' | 'annotating' | 'more' | 'picker' | null
 
 export function RemoteScreenView({ mode, session, onClose, onAnnotated }: RemoteScreenViewProps) {
   const t = useT()
-  const window = useWindowDimensions()
-  const isUpright = window.height >= window.width
+  const isUpright = !isLandscape(useWindowDimensions())
   const { top } = useSafeAreaInsets()
   const [pointer, setPointer] = useState<PointerMode>('touch')
   const [open, setOpen] = useState<Open>(null)

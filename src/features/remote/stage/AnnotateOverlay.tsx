@@ -6,7 +6,7 @@ import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { Polyline, Svg } from '@/platform/svg'
 import { buildAnnotatedFrameUri } from '@/tarn/remote/control/annotatedFrame'
-import { computeFittedFrame, type Size } from '@/tarn/remote/control/geometry'
+import type { Size } from '@/tarn/remote/control/geometry'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -19,6 +19,7 @@ import {
   useElevation,
   widths,
 } from '@/ui/theme/theme'
+import { isLandscape } from '@/ui/windowShape'
 import { StageButton } from './StageButton'
 import { StageField } from './StageField'
 import type { StageGestures, Stroke } from './stageGestures'
@@ -35,7 +36,7 @@ interface AnnotateOverlayProps {
   remoteSize: Size
   /** The frame that stands still. */
   frame: string | null
-  /** So much at the bottom of the stage would be covered. */
+  /** So much at the bottom of the stage it covers. */
   onCover: (points: number) => void
   /** False when nobody took it. */
   onDone: (annotated: AnnotatedFrame) => boolean
@@ -51,12 +52,10 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
   const { bottom, left, right } = useSafeAreaInsets()
   const window = useWindowDimensions()
   // The picture needs what little height there is.
-  const isTurned = window.width > window.height
+  const isTurned = isLandscape(window)
   // Beside it on a small phone, nobody could read the note that is being written.
   const hasRoomForHint = !isTurned || window.width >= HINT_FROM
   const marginBottom = Math.max(bottom, space.lg)
-  // Of a wide screen on an upright phone. A tall window has none.
-  const roomBelow = (window.height - computeFittedFrame(window, remoteSize).height) / 2
   const [note, setNote] = useKeptText('screen note')
   const send = () => {
     if (!frame) return
@@ -74,10 +73,7 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
         style={[styles.place, { paddingHorizontal: Math.max(left, right, space.lg) }]}
       >
         <View
-          onLayout={({ nativeEvent: { layout } }) => {
-            const height = layout.height + marginBottom
-            onCover(height > roomBelow ? height : 0)
-          }}
+          onLayout={({ nativeEvent: { layout } }) => onCover(layout.height + marginBottom)}
           style={[popover, styles.bar, isTurned && styles.line, { marginBottom }]}
         >
           {hasRoomForHint && (

@@ -22,6 +22,7 @@ import {
   VIEWER_COLORS,
   withAlpha,
 } from '@/ui/theme/theme'
+import { isLandscape } from '@/ui/windowShape'
 import { type AnnotatedFrame, AnnotateOverlay } from './AnnotateOverlay'
 import { type StageFacts, StageGestures, type StageTime, type StageView } from './stageGestures'
 
@@ -62,10 +63,13 @@ export function TouchCanvas(props: TouchCanvasProps) {
   const { frames, remoteSize } = useShown(props)
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
   const [covered, setCovered] = useState(0)
+  const window = useWindowDimensions()
+  // Of a wide screen on an upright phone. A tall window has none, and none is left above a browser's keyboard.
+  const roomBelow = (window.height - computeFittedFrame(window, remoteSize).height) / 2
   return (
     <View style={styles.stage}>
       <View
-        style={[styles.fingers, annotating && { marginBottom: covered }]}
+        style={[styles.fingers, annotating && covered > roomBelow && { marginBottom: covered }]}
         onLayout={({ nativeEvent: { layout } }) =>
           stage.setLayout({ width: layout.width, height: layout.height })
         }
@@ -176,7 +180,7 @@ function ZoomChip({ stage }: { stage: StageGestures }) {
   const { top, left, right } = useSafeAreaInsets()
   const window = useWindowDimensions()
   // On a turned phone the controls stand at the right.
-  const side = window.width > window.height ? { left: left + space.lg } : { right: right + space.lg }
+  const side = isLandscape(window) ? { left: left + space.lg } : { right: right + space.lg }
   const zoom = useSyncExternalStore(stage.subscribe, () => {
     const { zoom } = stage.snapshot()
     return zoom > 1.05 ? zoom.toFixed(1) : null

@@ -19,8 +19,6 @@ import {
   GrowthContext,
   InsetsContext,
   type SessionLayout,
-  useIsLow,
-  useIsTurned,
   useKeyboardLift,
 } from '@/features/shell/frame/sessionLayout'
 import { useSceneKey } from '@/features/shell/frame/useSceneKey'
@@ -45,6 +43,7 @@ import {
 } from '@/ui/perf/keyboardProbe'
 import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
 import { inMiddle, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { useIsLow, useIsTurned } from '@/ui/windowShape'
 import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
 import {
   HeaderLeading,

@@ -5,7 +5,8 @@ import { View } from 'react-native'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { sizes, useColors } from '@/ui/theme/theme'
-import { COMPOSER_FADE, useIsLow, useSessionLayout } from './sessionLayout'
+import { useIsLow } from '@/ui/windowShape'
+import { COMPOSER_FADE, useSessionLayout } from './sessionLayout'
 import { UnlessTyping } from './UnlessTyping'
 
 export function GreetingPage({ children }: { children: ReactNode }) {

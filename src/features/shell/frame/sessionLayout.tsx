@@ -1,11 +1,10 @@
 // The room that the frame leaves to the screen inside it.
 import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
-import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useKeyboardMotion, useKeyboardTakesRoom } from '@/platform/keyboard'
+import { useKeyboardMotion } from '@/platform/keyboard'
 import { type SharedValue, useAnimatedStyle } from '@/platform/motion'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
-import { MAX_FONT_SCALE, useColors } from '@/ui/theme/theme'
+import { useColors } from '@/ui/theme/theme'
 import { bottomInsetOf, HEADER_HEIGHT } from './layoutRules'
 
 export { COMPOSER_FADE, COMPOSER_INPUT_ID, HEADER_GAP, HEADER_HEIGHT } from './layoutRules'
@@ -70,26 +69,6 @@ export function useSessionLayout(): SessionLayout {
     () => (composerGrowth === 0 ? insets : { ...insets, composerGrowth }),
     [insets, composerGrowth],
   )
-}
-
-const LOW = 480
-
-/** On a turned phone a conversation needs every line that its surroundings can spare. */
-export const useIsLow = (): boolean => useWindowDimensions().height < LOW
-
-/** Above a browser's keyboard an upright phone is low, too. */
-export function useIsTurned(): boolean {
-  const isNarrow = useWindowDimensions().width < LOW
-  const isUpright = useKeyboardTakesRoom() && isNarrow
-  return useIsLow() && !isUpright
-}
-
-const SHORT = 600
-
-/** There the tab bar and a question don't fit beside each other: the question is what the user came for. */
-export function useIsShort(covered = 0): boolean {
-  const { height, fontScale } = useWindowDimensions()
-  return height - covered < SHORT * Math.min(fontScale, MAX_FONT_SCALE)
 }
 
 /** For screens presented with the navigator's own header; `top` is its height. */
