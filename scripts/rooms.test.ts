@@ -31,7 +31,7 @@ test('an import against the direction of the rooms fails the build', () => {
     mkdirSync(path.dirname(path.join(house, file)), { recursive: true })
     writeFileSync(path.join(house, file), `import '${target}'\n`)
   }
-  const args = ['lint', '--vcs-enabled=false', '--reporter=github', '--max-diagnostics=100', house]
+  const args = ['lint', '--vcs-enabled=false', '--reporter=github', '--max-diagnostics=100']
   const done = spawnSync('biome', args, { cwd: house, encoding: 'utf8' })
   rmSync(house, { recursive: true })
 
