@@ -38,6 +38,8 @@ export default defineConfig({
     // A busy machine loads a screen's modules slowly; a hanging test still ends.
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    // Who signs his commits has no key for those of a test.
+    env: { GIT_CONFIG_GLOBAL: '/dev/null', GIT_CONFIG_NOSYSTEM: '1' },
     // A thread starts in half the time of a process. Each file has all its modules for itself, except where these
     // keep nothing that another file could meet: to load them takes longer than most tests.
     projects: [
