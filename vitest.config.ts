@@ -15,6 +15,8 @@ const ofThreads = tests.filter(file => !ofProcesses.includes(file))
 const ofPlainFunctions = ofThreads.filter(
   file => /^packages\/(kiva|shared)\//.test(file) && !/register\(/.test(readFileSync(file, 'utf8')),
 )
+/** Tests read English, and a thread speaks the language that its process began with. */
+const pool = new Intl.DateTimeFormat().resolvedOptions().locale.startsWith('en') ? 'threads' : 'forks'
 
 export default defineConfig({
   resolve: {
@@ -38,8 +40,8 @@ export default defineConfig({
     // A busy machine loads a screen's modules slowly; a hanging test still ends.
     testTimeout: 120_000,
     hookTimeout: 120_000,
-    // Who signs his commits has no key for those of a test.
-    env: { GIT_CONFIG_GLOBAL: '/dev/null', GIT_CONFIG_NOSYSTEM: '1' },
+    // A person's own settings change no test: who signs his commits has no key for these.
+    env: { GIT_CONFIG_GLOBAL: '/dev/null', GIT_CONFIG_NOSYSTEM: '1', LC_ALL: 'C' },
     // A thread starts in half the time of a process. Each file has all its modules for itself, except where these
     // keep nothing that another file could meet: to load them takes longer than most tests.
     projects: [
@@ -49,12 +51,12 @@ export default defineConfig({
         test: {
           name: 'threads',
           include: ofThreads.filter(file => !ofPlainFunctions.includes(file)),
-          pool: 'threads',
+          pool,
         },
       },
       {
         extends: true,
-        test: { name: 'functions', include: ofPlainFunctions, pool: 'threads', isolate: false },
+        test: { name: 'functions', include: ofPlainFunctions, pool, isolate: false },
       },
     ],
     // The type checker runs as it is: a test asks it for the texts of the source.
