@@ -143,6 +143,9 @@ async function play(report: string, browser: string | null, patience: number, ..
 /** Side by side; what failed among others is played once more alone, and only what fails there, too, has failed. */
 async function journeys(...which: string[]) {
   const browser = await findBrowser()
+  // One that can't start is named here once, and not by each journey.
+  const { chromium } = await import('@playwright/test')
+  await (await chromium.launch(browser ? { executablePath: browser } : {})).close()
   const { processors, share } = await lookAtMachine()
   // A journey waits for more than half of its time, and has as much more of it as the processors are slower than ordinary
   // ones. Where others leave very little, half as many as there are processors still share it.
