@@ -21,8 +21,7 @@ async function makesWindowLower({ page }: Phone) {
 /**
  * Safari's on an iPhone leaves the page as high as it is. Safari moves all of it up until the field is seen, and tells of
  * that only after it has told of the keyboard. It does so again when it takes what is written to be covered, and leaves
- * the page there when the keyboard is gone. When it is told of
- * early, it has no height yet.
+ * the page there when the keyboard is gone. A keyboard that is told of early has no height yet.
  */
 const liesOverPage =
   (isWithinWindow: boolean, isToldEarly: boolean) =>
