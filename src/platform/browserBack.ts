@@ -110,7 +110,10 @@ function watchHistory(): () => void {
     now = placeIn(history.state) ?? { page: wanted ?? before.page - 1, lid: 0 }
     const meant = renamed.get(now.page)
     if (now.lid === 0) renamed.delete(now.page)
-    if (meant) replace({ ...meant.state, ...now, renamed }, '', meant.url)
+    // An entry that lay ahead still has what held when it was left.
+    if (meant || placeIn(history.state)) {
+      replace({ ...(meant?.state ?? history.state), ...now, renamed }, '', meant?.url)
+    }
     if (wanted !== null) {
       const isThere = now.page <= wanted
       if (isThere) {

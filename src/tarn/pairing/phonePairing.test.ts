@@ -90,7 +90,8 @@ async function startApp(
       standard: (input, init = {}) => {
         if (refusing) return Promise.reject(new TypeError('The Internet connection appears to be offline.'))
         const url = String(input)
-        if (url.endsWith('/api/auth/session')) return Promise.resolve(new Response(null, { status: 401 }))
+        if (url.endsWith('/api/auth/session') && !answers.has('/api/auth/session'))
+          return Promise.resolve(new Response(null, { status: 401 }))
         const headers = Object.fromEntries(new Headers(init.headers))
         asked.push({ url, headers, body: init.body && JSON.parse(String(init.body)) })
         const path = new URL(url).pathname
@@ -222,6 +223,15 @@ test('a computer that is off is told of a second later', async () => {
   expect(lastError()).toBeUndefined()
   await clock.advance(1)
   expect([await paired, lastError()?.kind]).toEqual([false, 'not paired'])
+})
+
+test('a computer that only takes long pairs an app that was put away meanwhile', async () => {
+  answers.set('/api/auth/session', 'silence')
+  const phone = await startApp()
+  unlocked = new Promise(() => {})
+  const paired = phone.pair(code(STUDIO))
+  await clock.advance(1000)
+  expect(await paired).toBe(true)
 })
 
 test('moving to another computer leaves the first one properly', async () => {

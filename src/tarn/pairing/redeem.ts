@@ -36,10 +36,13 @@ export async function knock(
   { http, clock, inFront }: Network & { inFront(): Promise<void> },
   { origin }: PairingLink,
 ): Promise<void> {
+  const began = clock.now()
   const hasAsked = pause(clock, HAS_ASKED_MS)
   try {
     await http.fetchWithKeepAliveEviction(`${origin}/api/auth/session`, {}, { timeoutMs: HAS_ASKED_MS })
   } catch {
+    // A computer that only takes long has refused nothing.
+    if (clock.now() - began >= HAS_ASKED_MS) return
     await hasAsked
     await inFront()
   }
