@@ -39,7 +39,12 @@ export async function knock(
   const began = clock.now()
   const hasAsked = pause(clock, HAS_ASKED_MS)
   try {
-    await http.fetchWithKeepAliveEviction(`${origin}/api/auth/session`, {}, { timeoutMs: HAS_ASKED_MS })
+    // Whoever leaves the words of an answer unread keeps its connection open: this one has none.
+    await http.fetchWithKeepAliveEviction(
+      `${origin}/api/auth/session`,
+      { method: 'HEAD' },
+      { timeoutMs: HAS_ASKED_MS },
+    )
   } catch {
     // A computer that only takes long has refused nothing.
     if (clock.now() - began >= HAS_ASKED_MS) return
