@@ -2,14 +2,17 @@
 import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import { type Clock, type Stop, systemClock } from '@/tarn/clock'
+import { type Clock, pause as pauseOn, type Stop } from '@/tarn/clock'
 import type { SocketEvents } from '@/tarn/link/network'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
 import type { RemoteMode, RemoteView } from '@/tarn/remote/session/remoteView'
+import { ManualClock } from '@/tarn/testing/manualClock'
 import { nodeNetwork } from '@/tarn/testing/nodeNetwork'
+import { Traffic } from '../../connection/testing/appRun'
 import { TestPhone, untilChange } from '../../connection/testing/testPhone'
 import { newRemoteSession } from './newRemoteSession'
 
+let clock: ManualClock
 let desktop: DemoDesktop
 let phone: TestPhone
 let session: RemoteSession
@@ -19,9 +22,11 @@ let copied: string
 let stream: SocketEvents
 
 beforeEach(async () => {
-  desktop = await startDemoDesktop({ speed: 4 })
-  phone = new TestPhone()
-  endings = []
+  const traffic = new Traffic()
+  clock = new ManualClock(Date.now(), traffic.calm)
+  desktop = await startDemoDesktop({ clock, speed: 4 })
+  phone = new TestPhone(clock, traffic)
+  endings = [letTimePass(clock)]
   copied = ''
   expect(await phone.now.pair(await desktop.newPairingLink())).toBe(true)
   await phone.until(now => now.connected)
@@ -33,20 +38,33 @@ afterEach(async () => {
   await desktop.close()
 })
 
+/** But never while something is on its way: on a busy machine, nobody would answer in time. */
+function letTimePass(clock: ManualClock): Stop {
+  let isOver = false
+  const pass = async () => {
+    while (!isOver) await clock.advance(10)
+  }
+  void pass()
+  return () => {
+    isOver = true
+  }
+}
+
 /** Waits are so many times shorter, for computers that don't answer. */
 const hasty = (times: number): Clock => ({
-  ...systemClock,
-  after: (ms, run) => systemClock.after(ms / times, run),
+  now: () => clock.now(),
+  every: (ms, run) => clock.every(ms, run),
+  after: (ms, run) => clock.after(ms / times, run),
 })
 
-function open(mode: RemoteMode, threadId?: string, clock = systemClock): RemoteSession {
-  const network = nodeNetwork(clock)
+function open(mode: RemoteMode, threadId?: string, ownClock: Clock = clock): RemoteSession {
+  const network = nodeNetwork(ownClock)
   const opened = newRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
     network: {
       ...network,
       openSocket(url, headers, events) {
         stream = events
-        return network.openSocket(url, headers, events)
+        return phone.run.openSocket(network.openSocket)(url, headers, events)
       },
     },
     app: phone.connection.phone.app,
@@ -79,9 +97,9 @@ const at = (x: number, y: number) => {
 }
 
 const tap = (x: number, y: number) =>
-  session.canvasHandlers.onClick({ point: at(x, y), button: 'left', sentAtMs: Date.now() })
+  session.canvasHandlers.onClick({ point: at(x, y), button: 'left', sentAtMs: clock.now() })
 
-const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+const pause = (ms: number) => pauseOn(clock, ms)
 /** At a page or window that has just come. */
 const look = () => pause(900)
 
@@ -158,10 +176,10 @@ describe('the computer’s own screen', () => {
     const drag = { from: at(700, 90), to: at(900, 400), durationMs: 300 }
     await desktop.dropEveryLink()
     await until(view => !view.connected)
-    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: Date.now() })
+    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: clock.now() })
     await until(view => view.connected && view.hasFrame && !view.desktopStale)
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('disconnected')
-    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: Date.now() })
+    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: clock.now() })
     expect(await desktop.received('computer.drag')).toEqual([])
   })
 
@@ -313,7 +331,7 @@ describe('the computer’s own screen', () => {
     tap(...LAMP)
     await pause(500)
     const drag = { from: at(20, 20), to: at(90, 90), durationMs: 400 }
-    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: Date.now() })
+    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: clock.now() })
     await pause(500)
     expect(await desktop.received('computer.input.click')).toMatchObject([{ payload: { x: 700, y: 240 } }])
     expect(await desktop.received('computer.drag')).toEqual([])
@@ -470,7 +488,7 @@ describe('an agent’s browser', () => {
     const tabs = [{ ...activeTab, url: `${activeTab?.url}#map=10/52/4` }]
     stream.received(JSON.stringify({ type: 'tabs', tabs, selectedTabId: activeTab?.tabId }))
     expect(session.snapshot().activeTab?.url).toContain('#map')
-    session.canvasHandlers.onDragEnd({ from: at(20, 20), to: at(90, 90), sentAtMs: Date.now() })
+    session.canvasHandlers.onDragEnd({ from: at(20, 20), to: at(90, 90), sentAtMs: clock.now() })
     await desktop.untilReceived('serverBrowser.mouse')
   })
 
@@ -591,7 +609,7 @@ describe('an agent’s browser', () => {
     other.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'), other)
     await look()
-    other.canvasHandlers.onClick({ point: at(690, 235), button: 'left', sentAtMs: Date.now() })
+    other.canvasHandlers.onClick({ point: at(690, 235), button: 'left', sentAtMs: clock.now() })
     await until(view => view.dialog)
     await until(view => view.dialog, other)
     ours.closed(1006)
