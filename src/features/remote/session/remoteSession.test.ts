@@ -1,8 +1,8 @@
-// A person at a phone, a computer with a screen and an agent with a browser, over a real network.
+// A person at a phone, a computer with a screen and an agent with a browser, over a real network, in their own time.
 import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import { type Clock, pause as pauseOn, type Stop } from '@/tarn/clock'
+import type { Clock, Stop } from '@/tarn/clock'
 import type { SocketEvents } from '@/tarn/link/network'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
 import type { RemoteMode, RemoteView } from '@/tarn/remote/session/remoteView'
@@ -26,7 +26,7 @@ beforeEach(async () => {
   clock = new ManualClock(Date.now(), traffic.calm)
   desktop = await startDemoDesktop({ clock, speed: 4 })
   phone = new TestPhone(clock, traffic)
-  endings = [letTimePass(clock)]
+  endings = [letTimePass()]
   copied = ''
   expect(await phone.now.pair(await desktop.newPairingLink())).toBe(true)
   await phone.until(now => now.connected)
@@ -38,8 +38,8 @@ afterEach(async () => {
   await desktop.close()
 })
 
-/** But never while something is on its way: on a busy machine, nobody would answer in time. */
-function letTimePass(clock: ManualClock): Stop {
+/** By itself, but never while something is on its way: on a busy machine, nobody would answer in time. */
+function letTimePass(): Stop {
   let isOver = false
   const pass = async () => {
     while (!isOver) await clock.advance(10)
@@ -99,7 +99,7 @@ const at = (x: number, y: number) => {
 const tap = (x: number, y: number) =>
   session.canvasHandlers.onClick({ point: at(x, y), button: 'left', sentAtMs: clock.now() })
 
-const pause = (ms: number) => pauseOn(clock, ms)
+const pause = (ms: number) => new Promise<void>(resolve => clock.after(ms, resolve))
 /** At a page or window that has just come. */
 const look = () => pause(900)
 
