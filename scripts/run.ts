@@ -12,8 +12,8 @@ export const quietly = {
   NO_COLOR: '1',
   // Each of the many processes of a run would compile the same modules again.
   NODE_COMPILE_CACHE: path.join(root, '.cache/compiled'),
-  // The app speaks its computer's language, and tests read English. "C" is the one locale that every system has; for
-  // more than messages, it would take a browser the Chinese names of its files.
+  // The app speaks its computer's language, and tests read English. "C" is the one locale that every system has, but as
+  // LC_ALL it would cost the browser the Chinese names of its files.
   LC_MESSAGES: 'C',
   LANG: process.env.LC_ALL || process.env.LANG,
   LC_ALL: undefined,
