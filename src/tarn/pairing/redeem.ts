@@ -36,18 +36,17 @@ export async function knock(
   { http, clock, inFront }: Network & { inFront(): Promise<void> },
   { origin }: PairingLink,
 ): Promise<void> {
-  const began = clock.now()
   const hasAsked = pause(clock, HAS_ASKED_MS)
+  // Whoever leaves the words of an answer unread keeps its connection open: this one has none.
+  const answer = http.fetchWithKeepAliveEviction(
+    `${origin}/api/auth/session`,
+    { method: 'HEAD' },
+    { timeoutMs: HAS_ASKED_MS },
+  )
   try {
-    // Whoever leaves the words of an answer unread keeps its connection open: this one has none.
-    await http.fetchWithKeepAliveEviction(
-      `${origin}/api/auth/session`,
-      { method: 'HEAD' },
-      { timeoutMs: HAS_ASKED_MS },
-    )
-  } catch {
     // A computer that only takes long has refused nothing.
-    if (clock.now() - began >= HAS_ASKED_MS) return
+    await Promise.race([answer, hasAsked])
+  } catch {
     await hasAsked
     await inFront()
   }
