@@ -161,6 +161,8 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       const header = page.getByRole('button', { name: 'Chat options' })
       const reply = page.getByText(/^The dimmer read the clock/)
       await phone.field.click()
+      // A chat that opens rises into its place.
+      await (await reply.elementHandle())!.waitForElementState('stable')
       const before = [await placeOf(header), await placeOf(reply), await placeOf(composer)]
 
       const seen = await show(true)
