@@ -247,6 +247,33 @@ test('a marked picture of the screen goes into a new chat, also when that screen
   expect(JSON.stringify(message?.payload)).toContain('annotated-screen.svg')
 })
 
+test('marks are sent as they were drawn, however little a browser’s keyboard leaves of the picture', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/remote-screen')
+  await phone.tap('Annotate')
+  const [x, y] = await seenAt(page, LAMP)
+  await phone.swipe([x - 20, y], [x + 20, y])
+  await page.getByPlaceholder('Add a note for Tarn (optional)').click()
+  await page.setViewportSize({ width: 390, height: 210 })
+  const screen = page.getByRole('img', { name: 'Computer screen' })
+  const isLowButSeen = async () => {
+    const { height } = (await screen.boundingBox())!
+    return height > 50 && height < 100
+  }
+  await expect.poll(isLowButSeen).toBe(true)
+  await phone.tap('Send to Tarn')
+  const preview = page.locator('img[src^="blob:"]')
+  const sent = await preview.evaluate(async (shown: HTMLImageElement) => (await fetch(shown.src)).text())
+  const [, line, thickness] = /<polyline points="([^"]+)".* stroke-width="([^"]+)"/.exec(sent)!
+  const places = line!.split(' ').map(place => place.split(',').map(Number))
+  for (const [, height] of places) expect(Math.abs(height! - LAMP[1])).toBeLessThan(3)
+  expect(Math.abs(places[0]![0]! + places.at(-1)![0]! - 2 * LAMP[0])).toBeLessThan(6)
+  expect(Number(thickness)).toBeLessThan(15)
+})
+
 test('a computer that sleeps is waited for, and is there again without a reload', async ({
   phone,
   desktop,

@@ -19,7 +19,7 @@ import {
   useElevation,
   widths,
 } from '@/ui/theme/theme'
-import { isLandscape } from '@/ui/windowShape'
+import { isLandscape, useIsLow } from '@/ui/windowShape'
 import { StageButton } from './StageButton'
 import { StageField } from './StageField'
 import type { StageGestures, Stroke } from './stageGestures'
@@ -53,13 +53,14 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
   const window = useWindowDimensions()
   // The picture needs what little height there is.
   const isTurned = isLandscape(window)
+  const isLow = useIsLow() && !isTurned
   // Beside it on a small phone, nobody could read the note that is being written.
-  const hasRoomForHint = !isTurned || window.width >= HINT_FROM
+  const hasRoomForHint = isTurned ? window.width >= HINT_FROM : !isLow
   const marginBottom = Math.max(bottom, space.lg)
   const [note, setNote] = useKeptText('screen note')
   const send = () => {
     if (!frame) return
-    const { strokes, layout, zoom, pan } = stage.snapshot()
+    const { strokes, layout, zoom, pan } = stage.asTouched()
     const view = { zoom, panX: pan.x, panY: pan.y }
     const frameUri = buildAnnotatedFrameUri(frame, strokes, layout, remoteSize, view, brandCoral)
     if (onDone({ note: note.trim(), frameUri })) setNote('')
@@ -89,7 +90,12 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
             style={isTurned && styles.note}
           />
           <View style={styles.actions}>
-            <StageButton icon="refresh" label={t('Clear drawing')} onPress={stage.clearStrokes} />
+            <StageButton
+              bare={isLow}
+              icon="refresh"
+              label={t('Clear drawing')}
+              onPress={stage.clearStrokes}
+            />
             <StageButton
               label={t('Cancel')}
               onPress={() => {

@@ -248,6 +248,8 @@ test('on a turned phone a mark lies on what was marked', async () => {
   }
   const before = marked()
   for (const turned of [{ width: 844, height: 390 }, PHONE, { width: 390, height: 400 }]) {
+    // A browser's keyboard may leave it no height meanwhile.
+    stage.setLayout({ width: 390, height: 0 })
     stage.setLayout(turned)
     for (const [place, point] of marked().entries()) {
       expect(Math.abs(point.x - before[place]!.x)).toBeLessThanOrEqual(1)

@@ -132,6 +132,7 @@ export class StageGestures {
     ripple: null,
     strokes: [],
   }
+  private touched = this.view
   private readonly listeners = new Listeners()
   private facts: StageFacts
   private readonly time: StageTime
@@ -160,6 +161,9 @@ export class StageGestures {
 
   readonly snapshot = (): StageView => this.view
 
+  /** As fingers last left it: a keyboard may since have taken nearly all of its height, and nothing lies right there. */
+  readonly asTouched = (): StageView => this.touched
+
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   /** A gesture under way goes on with them. */
@@ -170,7 +174,7 @@ export class StageGestures {
 
   /** What was in the middle stays there, and marks on what they mark, when the phone is turned. */
   setLayout(layout: Size): void {
-    const { layout: before, pan: from, zoom, strokes } = this.view
+    const { layout: before, pan: from, zoom, strokes } = this.touched
     const [was, is] = [before, layout].map(stage => computeFittedFrame(stage, this.facts.remoteSize).width)
     const by = was && is ? is / was : 1
     const pan = clampPan({ x: from.x * by, y: from.y * by }, layout, zoom)
@@ -178,7 +182,9 @@ export class StageGestures {
       x: layout.width / 2 + pan.x + (x - before.width / 2 - from.x) * by,
       y: layout.height / 2 + pan.y + (y - before.height / 2 - from.y) * by,
     })
-    this.show({ layout, pan, strokes: strokes.map(each => ({ ...each, points: each.points.map(moved) })) })
+    const marks = strokes.map(each => ({ ...each, points: each.points.map(moved) }))
+    this.view = { ...this.view, layout, pan, strokes: marks }
+    this.listeners.tell()
   }
 
   readonly resetView = (): void => {
@@ -489,7 +495,7 @@ export class StageGestures {
   }
 
   private show(change: Partial<StageView>): void {
-    this.view = { ...this.view, ...change }
+    this.view = this.touched = { ...this.view, ...change }
     this.listeners.tell()
   }
 }
