@@ -39,6 +39,8 @@ everywhere(
     await phone.wasPaired()
     await phone.open('/files?projectId=project-lighthouse')
     await phone.tap('README.md')
+    // Its own "Close" stands where the list's did.
+    await phone.sees(/^Keeps the lamp/)
     await phone.tapTwice('Close')
     await phone.seesNoMore('package.json')
     await phone.openChat('lamp flicker')
