@@ -1,9 +1,12 @@
 // A phone's keyboard covers a third of the display, and comes when all else stands still: what is written, and the
 // button that takes it, stay above it.
 import { randomUUID } from 'node:crypto'
+import { setTimeout } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import type { Locator } from '@playwright/test'
 import { BROWSER_KEYBOARDS, type Seen } from './browserKeyboards'
 import { expect, onPhones } from './everywhere'
+import { patience } from './patience'
 import { test } from './phone'
 
 interface Field {
@@ -139,6 +142,16 @@ async function placeOf(shown: Locator): Promise<Seen> {
   return [y, y + height]
 }
 
+/** Browsers move a page for their keyboard more than once. */
+const BETWEEN_MOVES_MS = 500 * patience
+
+/** For what is compared with it later. */
+async function placeAtRest(shown: Locator): Promise<Seen> {
+  const place = await placeOf(shown)
+  await setTimeout(BETWEEN_MOVES_MS)
+  return isDeepStrictEqual(await placeOf(shown), place) ? place : placeAtRest(shown)
+}
+
 async function isWithin([top, bottom]: Seen, ...all: readonly Locator[]): Promise<void> {
   await expect(async () => {
     for (const each of all) {
@@ -161,15 +174,14 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       const header = page.getByRole('button', { name: 'Chat options' })
       const reply = page.getByText(/^The dimmer read the clock/)
       await phone.field.click()
-      // A chat that opens rises into its place.
-      await (await reply.elementHandle())!.waitForElementState('stable')
-      const before = [await placeOf(header), await placeOf(reply), await placeOf(composer)]
+      const before = await Promise.all([header, reply, composer].map(placeAtRest))
 
       const seen = await show(true)
       await phone.write('One\nTwo\nThree\nFour')
       await isWithin(seen, header, phone.field)
       await expect(tabs).toHaveCount(0)
-      expect(seen[1] - (await placeOf(composer))[1]).toBeLessThanOrEqual(16)
+      const [, end] = await placeAtRest(composer)
+      expect(seen[1] - end).toBeLessThanOrEqual(16)
       expect(
         await phone.field.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight),
       ).toBe(0)
@@ -177,9 +189,7 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await phone.write('')
       await show(false)
       await expect(tabs).toBeInViewport({ ratio: 1 })
-      await expect
-        .poll(async () => [await placeOf(header), await placeOf(reply), await placeOf(composer)])
-        .toEqual(before)
+      await expect.poll(() => Promise.all([header, reply, composer].map(placeOf))).toEqual(before)
     })
 
     test('leaves the computer’s screen and its stop in sight', async ({ phone }) => {
@@ -191,7 +201,7 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await expect(screen).toBeVisible()
       await phone.tap('Take over')
       await phone.tap('Keyboard')
-      const before = await placeOf(screen)
+      const before = await placeAtRest(screen)
       const field = page.getByLabel('Type text to send to your computer…')
       await isWithin(await show(true), screen, field, page.getByRole('button', { name: 'Stop' }))
       await show(false)
@@ -210,7 +220,7 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       const send = page.getByRole('button', { name: 'Send to Tarn' })
       await isWithin([top, bottom], note, send)
       await expect.poll(async () => (await note.boundingBox())!.width).toBeGreaterThan(300)
-      const [beginning] = await placeOf(note)
+      const [beginning] = await placeAtRest(note)
       await isWithin([top, beginning], page.getByRole('img', { name: 'Computer screen' }))
     })
 
@@ -234,7 +244,7 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await search.click()
       const [top] = await show(true)
       await search.pressSequentially('lamp')
-      const [below] = await placeOf(search)
+      const [below] = await placeAtRest(search)
       await isWithin([top, below], page.getByRole('button', { name: 'Deploy the new lamp' }))
     })
 
@@ -267,8 +277,10 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await expect(page.getByRole('textbox', { name: 'Search in chat' })).toBeFocused()
       await show(true)
       await page.keyboard.type('brought')
-      const [, top] = await placeOf(page.getByRole('button', { name: /^Older messages weren’t searched/ }))
-      const [bottom] = await placeOf(phone.field)
+      const [, top] = await placeAtRest(
+        page.getByRole('button', { name: /^Older messages weren’t searched/ }),
+      )
+      const [bottom] = await placeAtRest(phone.field)
       await isWithin([top, bottom], page.getByTestId('in-chat-match-active'))
     })
   })
