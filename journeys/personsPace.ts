@@ -76,14 +76,26 @@ export function lookAt(page: Page): Shown {
   return first
 }
 
+/** By the page's own time: a busy one would hear of the lift before it has taken the press for a long one. */
+async function hold(page: Page, place: Place, ms: number): Promise<void> {
+  await page.mouse.move(...place)
+  await page.mouse.down()
+  await page.evaluate(time => new Promise(done => setTimeout(done, time)), ms)
+  await page.mouse.up()
+}
+
 /** For every click that isn't sent to a bare place, in whatever page. */
 export function clickAtPersonsPace(page: Page): void {
   const locators: Pick<Locator, 'click'> = Object.getPrototypeOf(page.locator('body'))
   const { click } = locators
   if (click.name === 'clickInTime') return
   locators.click = async function clickInTime(this: Locator, options) {
-    const press = () => click.call(this, options)
-    if (options?.trial) return press()
+    if (options?.trial) return click.call(this, options)
+    const press = async () => {
+      const { delay } = options ?? {}
+      await click.call(this, { ...options, trial: delay !== undefined })
+      if (delay !== undefined) await hold(this.page(), await this.evaluate(placeOf), delay)
+    }
     const place = await placeAtRest(this, options?.timeout)
     const { isNew } = lookAt(this.page())
     if (isNew) await rest(Math.max(0, LOOKS_MS - (await this.page().evaluate(readFor))))
