@@ -60,7 +60,7 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
   const [note, setNote] = useKeptText('screen note')
   const send = () => {
     if (!frame) return
-    const { strokes, layout, zoom, pan } = stage.asTouched()
+    const { strokes, layout, zoom, pan } = stage.atItsLargest()
     const view = { zoom, panX: pan.x, panY: pan.y }
     const frameUri = buildAnnotatedFrameUri(frame, strokes, layout, remoteSize, view, brandCoral)
     if (onDone({ note: note.trim(), frameUri })) setNote('')

@@ -234,6 +234,19 @@ test('while annotating, fingers draw, and the computer hears nothing', async () 
   expect(stage.snapshot().strokes).toEqual([])
 })
 
+test('a mark is sent as from the larger picture, whether it was drawn above a keyboard or before that came', () => {
+  const { stage, watch } = newStage({ annotating: true })
+  const above = { width: 390, height: 80 }
+  watch.onDown([MIDDLE])
+  stage.setLayout(above)
+  expect(stage.atItsLargest().layout).toEqual(PHONE)
+  watch.onDown([at(195, 40)])
+  stage.setLayout(PHONE)
+  const { layout, strokes } = stage.atItsLargest()
+  expect(layout).toEqual(PHONE)
+  expect(strokes.map(({ points }) => points)).toEqual([[MIDDLE], [MIDDLE]])
+})
+
 test('on a turned phone a mark lies on what was marked', async () => {
   const { stage, watch, become, two } = newStage()
   await two([at(180, 350), at(210, 350)], [at(120, 320), at(330, 420)])

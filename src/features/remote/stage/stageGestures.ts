@@ -132,6 +132,7 @@ export class StageGestures {
     ripple: null,
     strokes: [],
   }
+  /** As fingers last left it: what a keyboard leaves of it may have no height, and nothing can be found again there. */
   private touched = this.view
   private readonly listeners = new Listeners()
   private facts: StageFacts
@@ -161,8 +162,11 @@ export class StageGestures {
 
   readonly snapshot = (): StageView => this.view
 
-  /** As fingers last left it: a keyboard may since have taken nearly all of its height, and nothing lies right there. */
-  readonly asTouched = (): StageView => this.touched
+  /** Where the picture is larger, now or as fingers last left it: above a keyboard, a line hides what it marks. */
+  readonly atItsLargest = (): StageView => {
+    const widthIn = ({ layout }: StageView) => computeFittedFrame(layout, this.facts.remoteSize).width
+    return widthIn(this.view) > widthIn(this.touched) ? this.view : this.touched
+  }
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
