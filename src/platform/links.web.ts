@@ -33,6 +33,6 @@ export const links = {
     window.open(mailOrPhone(url), '_blank', 'noopener')
   },
   async openPhoneSettings(): Promise<void> {
-    throw new Error('A browser has no page for the permissions of one app.')
+    throw new Error('Browsers have no settings page for a single app.')
   },
 }

@@ -12,7 +12,7 @@ test.each([
   'file:///etc',
 ])('an address from outside opens nothing but web pages: %j', async url => {
   expect(() => webAddress(url)).toThrow()
-  await expect(links.open(url)).rejects.toThrow('no web address')
+  await expect(links.open(url)).rejects.toThrow("isn't a valid web address")
 })
 
 test('web pages, mail and phone numbers have their own way', () => {

@@ -1,6 +1,6 @@
 // An address that comes from outside could start anything on the phone: only these kinds are ever opened.
 
-const refused = (url: string) => new Error(`This is no web address: ${url.slice(0, 100)}`)
+const refused = (url: string) => new Error(`This isn't a valid web address: ${url.slice(0, 100)}`)
 
 export function webAddress(url: string): string {
   if (!/^https?:\/\//i.test(url)) throw refused(url)

@@ -13,7 +13,7 @@ export async function smallerCopy(
   canvas.width = Math.round(picture.width * scale)
   canvas.height = Math.round(picture.height * scale)
   const context = canvas.getContext('2d')
-  if (!context) throw new Error('This browser draws no pictures')
+  if (!context) throw new Error('This browser can’t process pictures')
   // A JPEG has no holes: without a ground, dark letters would stand on black.
   context.fillStyle = '#fff'
   context.fillRect(0, 0, canvas.width, canvas.height)
@@ -21,6 +21,6 @@ export async function smallerCopy(
   context.drawImage(picture, 0, 0, canvas.width, canvas.height)
   picture.close()
   const copy = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', quality))
-  if (!copy) throw new Error('This picture is too large to be copied')
+  if (!copy) throw new Error('This picture is too large to copy')
   return { uri: URL.createObjectURL(copy), mimeType: 'image/jpeg' }
 }

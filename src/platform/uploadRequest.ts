@@ -19,7 +19,7 @@ export function sendBody(
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest()
     const abort = () => request.abort()
-    const fail = () => reject(new Error('The upload ended without an answer'))
+    const fail = () => reject(new Error('The upload ended without a response'))
     request.open('POST', url)
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {

@@ -45,7 +45,9 @@ class PackageDownload(private val expected: ExpectedPackage, private val file: F
       if (connection.responseCode != HttpURLConnection.HTTP_OK) {
         throw IOException("HTTP ${connection.responseCode} from ${expected.url}")
       }
-      if (receive(connection, told) != expected.sha256) throw IOException("The package is not the one that was released")
+      if (receive(connection, told) != expected.sha256) {
+        throw IOException("The downloaded update doesn't match the release")
+      }
       return file
     } catch (failure: IOException) {
       file.delete()
@@ -67,14 +69,16 @@ class PackageDownload(private val expected: ExpectedPackage, private val file: F
           if (length < 0) break
           received += length
           // A longer one than was signed would fill the phone before its hash refuses it.
-          if (expected.size in 1 until received) throw IOException("The package is larger than was released")
+          if (expected.size in 1 until received) throw IOException("The downloaded update is larger than the release")
           hash.update(piece, 0, length)
           target.write(piece, 0, length)
           told(received)
         }
       }
     }
-    if (expected.size > 0 && received != expected.size) throw IOException("The package is smaller than was released")
+    if (expected.size > 0 && received != expected.size) {
+      throw IOException("The downloaded update is smaller than the release")
+    }
     return hex(hash)
   }
 }
