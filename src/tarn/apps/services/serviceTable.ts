@@ -77,7 +77,7 @@ export const SERVICE_TABLE: readonly TarnServicePlugin[] = [
     docsUrl: 'https://www.lkcoffee.com/',
     ...siteIcon('www.lkcoffee.com'),
     requirements:
-      "Needs the official Luckin CLI on this computer. Luckin's own page gives the command that installs it.",
+      "Needs the official Luckin CLI on this computer. You'll find the install command on Luckin's website. Then sign in with your phone number.",
     zhRequirements: '需要先在电脑上安装瑞幸官方命令行工具，安装命令以瑞幸官方页面为准；装好后用手机号登录。',
     skillName: 'luckin-coffee-order',
   },
@@ -217,7 +217,7 @@ export const SERVICE_TABLE: readonly TarnServicePlugin[] = [
     docsUrl: 'https://www.yuque.com/',
     ...siteIcon('www.yuque.com'),
     requirements:
-      "Needs Node.js for the official Yuque MCP server (yuque-mcp-server), which starts as its own guide says, and a personal or team token from Yuque's token settings.",
+      "Needs Node.js for the official Yuque MCP server (yuque-mcp-server, see its setup guide), and a personal or team token from Yuque's token settings.",
     zhRequirements:
       '需要 Node.js 来运行语雀官方 MCP 服务（yuque-mcp-server，启动命令以它的说明为准），以及在语雀「账户设置 · Token」页面创建的个人或团队 Token。',
     skillName: 'yuque-knowledge',
@@ -234,7 +234,7 @@ export const SERVICE_TABLE: readonly TarnServicePlugin[] = [
     docsUrl: 'https://pan.baidu.com/',
     ...siteIcon('pan.baidu.com'),
     requirements:
-      "Needs the official Baidu Netdisk skill with its bdpan CLI, 3.9.0 or later. Baidu Netdisk's own code repository gives the command that adds it.",
+      "Needs the official Baidu Netdisk skill with its bdpan CLI, 3.9.0 or later. You'll find the install command in Baidu Netdisk's official code repository.",
     zhRequirements:
       '需要百度网盘官方技能和 bdpan 命令行工具（3.9.0 或更高版本），添加命令以百度网盘官方代码仓库为准；装好后扫码或在浏览器里授权。',
     skillName: 'baidu-netdisk',
@@ -251,7 +251,7 @@ export const SERVICE_TABLE: readonly TarnServicePlugin[] = [
     docsUrl: 'https://pan.quark.cn/',
     ...siteIcon('pan.quark.cn'),
     requirements:
-      "Needs the official Quark Drive CLI or skill. Quark's own code repository gives the command that adds it.",
+      "Needs the official Quark Drive CLI or skill. You'll find the install command in Quark's official code repository.",
     zhRequirements:
       '需要夸克网盘官方命令行工具或技能，添加命令以夸克官方代码仓库为准；装好后用夸克 App 扫码授权。',
     skillName: 'quark-drive',
@@ -284,7 +284,7 @@ export const SERVICE_TABLE: readonly TarnServicePlugin[] = [
     docsUrl: 'https://weread.qq.com/',
     ...siteIcon('weread.qq.com'),
     requirements:
-      "Needs the official WeRead Skill credentials, from WeRead's skill page or in the WeRead app under Me, Settings, WeRead Skill.",
+      "Needs the official WeRead Skill credentials. You'll find them on WeRead's skill page, or in the WeRead app under Me > Settings > WeRead Skill.",
     zhRequirements:
       '需要微信读书官方 Skill 凭证：在微信读书的 Skill 页面扫码获取，或在微信读书 App 的「我 · 设置 · 微信读书 Skill」里获取。',
     skillName: 'weread-official',
