@@ -282,6 +282,6 @@ test('an address that names no file says so', async ({ phone }) => {
   await phone.wasPaired()
   for (const address of ['/file', '/file?path=a&path=b', '/file?media={}', '/file?media=%5B1%5D&line=x']) {
     await phone.open(address)
-    await phone.sees("This page's address names no file.")
+    await phone.sees("This link doesn't point to a file.")
   }
 })

@@ -267,18 +267,18 @@ test.describe('on a clock of its own', () => {
     const token = new URL(await stranger.newPairingLink()).hash.slice('#token='.length)
     const question = `/pair?origin=${encodeURIComponent(stranger.origin)}&token=${token}`
     await phone.open(question)
-    const place = await placeOf(page, 'Move phone')
+    const place = await placeOf(page, 'Switch')
     await holdTime(page)
     await phone.open(question)
     await expect(async () => {
       // On a slow machine the finger would have rested by then.
       await page.clock.runFor(20)
-      await expect(page.getByRole('button', { name: 'Move phone' })).toBeVisible({ timeout: 100 })
+      await expect(page.getByRole('button', { name: 'Switch' })).toBeVisible({ timeout: 100 })
     }).toPass({ intervals: [50] })
     // Until the question has slid to its place.
     await page.clock.runFor(400)
     await tapOn(page, place, [50, 400, 700, 1000, 1300, 150, 150])
-    await phone.sees('Move phone')
+    await phone.sees('Switch')
     await page.clock.resume()
     await phone.tap('Cancel')
     await phone.seesWorkspace()

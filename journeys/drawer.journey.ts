@@ -212,7 +212,7 @@ test('a chat in which somebody writes at the computer, while the phone asks whet
     message: { messageId: randomUUID(), role: 'user', text: 'The horn’s number is 4711', attachments: [] },
   })
   await sure.click()
-  await expect(page.getByText('This has changed on your computer since.')).toBeVisible()
+  await expect(page.getByText('This has changed on your computer in the meantime.')).toBeVisible()
   await page.getByRole('button', { name: 'OK', exact: true }).click()
   await remove()
   await sure.click()

@@ -204,7 +204,7 @@ everywhere(
     await phone.sees(/^3 staged files/)
     await desktop.ask('git.stageFiles', { cwd: '/home/demo/lighthouse', paths: ['docs/灯塔.txt'] })
     await phone.tap('Commit')
-    await phone.sees('Other files are staged by now. Look at them and try again.')
+    await phone.sees('The staged files have changed. Review them and try again.')
     await phone.tap('OK')
     await phone.sees(/^4 staged files/)
     await phone.tap('Commit')

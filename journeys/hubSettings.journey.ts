@@ -175,7 +175,7 @@ test('what was saved when the app ended is over, and of two newer texts the user
   await change(desktop, 'configure', { goal: 'Boats first' })
   await phone.open(`/hubs/${projectId}`)
   await openSettings(phone)
-  await phone.sees('This has become “Boats first” on your computer since. Yours would take its place.')
+  await phone.sees('This was changed to “Boats first” on your computer. Saving your text will replace it.')
   await page.getByRole('button', { name: 'Discard my text' }).click()
   await expect(goal).toHaveValue('Boats first')
 })

@@ -63,7 +63,7 @@ onPhones('a link to another computer can be declined, and given up, for good', a
   // Opened again it is asked about again.
   await other.misbehave(REDEMPTION, { kind: 'late', ms: 60_000 })
   phone.app.openLink(link)
-  await phone.tap('Move phone')
+  await phone.tap('Switch')
   await phone.sees('Connecting…')
   await expect.poll(() => other.ask('server.listAuthClients')).toHaveLength(1)
   await phone.tap('Back')
@@ -79,7 +79,7 @@ onPhones('a link to another computer can be declined, and given up, for good', a
   await phone.tap('Back to saved chats')
   await phone.seesWorkspace()
   await phone.app.rest()
-  await phone.seesNoMore('Move phone')
+  await phone.seesNoMore('Switch')
   await phone.seesNoMore('Connecting…')
   await phone.say('Am I still here?')
   await desktop.untilReceived('Am I still here?')
@@ -93,7 +93,7 @@ onPhones(
     const asksNothing = async () => {
       await phone.startAgain()
       await phone.say('Is this still my computer?')
-      await phone.seesNoMore('Move phone')
+      await phone.seesNoMore('Switch')
     }
     await phone.pair()
     await phone.open('/settings')
@@ -111,7 +111,7 @@ onPhones(
     await phone.seesWorkspace()
     await asksNothing()
     phone.app.openLink(link)
-    await phone.tap('Move phone')
+    await phone.tap('Switch')
     await phone.say('Am I back?')
     await desktop.untilReceived('Am I back?')
     await other.close()
@@ -126,7 +126,7 @@ test('why a link did not pair stays on its page, and is told nowhere else', asyn
   const other = await startDemoDesktop({ appOrigins: [desktop.origin] })
   await phone.wasPaired()
   await phone.open(`/pair${new URL(await other.newPairingLink('app', 1)).search}`)
-  await phone.tap('Move phone')
+  await phone.tap('Switch')
   await phone.sees(USED_OR_EXPIRED)
   // The lists are read anew.
   await desktop.ask('orchestration.dispatchCommand', {
@@ -163,7 +163,7 @@ onPhones(
     await phone.open('/automations/edit')
     await phone.fill('Name', 'Look after the lamp')
     phone.app.openLink(await desktop.newPairingLink('app'))
-    await phone.sees(/^Some messages were still waiting/)
+    await phone.sees(/^Some messages hadn’t been sent/)
     await phone.tap('OK')
     await phone.sees(HOME)
     await phone.seesNoMore('Connecting…')

@@ -401,7 +401,7 @@ test('a message that is edited takes nothing away that was said meanwhile', asyn
   await other.say('The fog is here')
   await expect(page.getByText('The fog is here', { exact: true })).toBeAttached()
   await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
-  await expect(page.getByText('This chat has gone on meanwhile.', { exact: false })).toBeVisible()
+  await expect(page.getByText('This chat has new messages', { exact: false })).toBeVisible()
   await page.getByRole('button', { name: 'OK' }).click()
   await expect(phone.field).toHaveValue('Is the keeper up?')
   expect(await desktop.countMessages('The fog is here')).toBe(1)

@@ -73,7 +73,7 @@ test("an agent's suggestion is accepted, and a note put to the page", async ({ p
   })
   const removal = page.getByRole('button', { name: 'Delete', exact: true }).last()
   await removal.click()
-  await expect(page.getByText('This has changed on your computer since.')).toBeVisible()
+  await expect(page.getByText('This has changed on your computer in the meantime.')).toBeVisible()
   await page.getByRole('button', { name: 'OK' }).click()
   await expect(page.getByText('He says at dusk.')).toBeVisible()
   await removal.click()

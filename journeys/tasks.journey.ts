@@ -120,7 +120,7 @@ test('tasks of other tools are imported as they were listed, or listed anew', as
   await phone.sees('Weather at dawn')
   await desktop.ask('automation.importExternal', { externalIds: ['claude:weather'] })
   await phone.tap('Import all')
-  await phone.sees('This has changed on your computer since. You see it as it is now.')
+  await phone.sees('This has changed on your computer in the meantime. You’re now seeing the latest version.')
   await phone.tap('OK')
   await phone.tap('Import all')
   await phone.sees('Imported 1 scheduled task')

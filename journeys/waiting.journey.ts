@@ -70,15 +70,15 @@ onPhones('a notification leads to its chat, whatever a link is asking', async ({
   // What waited before the lists had come is no news.
   await phone.tap('Why does the lamp flicker?')
   phone.app.openLink('tarn://pair?origin=http://127.0.0.1:9&token=code')
-  await phone.sees('Move phone')
+  await phone.sees('Switch')
   await needApproval(phone, desktop)
   await phone.sees('Allow once')
   await phone.app.rest()
   await phone.sees('Allow once')
-  await phone.seesNoMore('Move phone')
+  await phone.seesNoMore('Switch')
 
   await phone.open('/preview?url=http://localhost:4321')
-  await phone.sees('Open a page of your computer?')
+  await phone.sees('Open a page through your computer?')
   phone.app.openNotification()
   await phone.app.rest()
   await phone.sees('Allow once')

@@ -48,8 +48,8 @@ async function offerNewerApp(): Promise<void> {
   isOffered = true
   const isWanted = await ask({
     title: t('Tarn was updated'),
-    message: t('This page is from before the update and can’t show everything. What you wrote stays.'),
-    confirm: t('Load again'),
+    message: t('Some parts won’t load until you reload this page. Your text will be kept.'),
+    confirm: t('Reload'),
     unasked: true,
   })
   if (isWanted) loadNewerApp()

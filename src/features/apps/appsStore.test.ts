@@ -285,8 +285,10 @@ test('nothing but a web page is opened, and then nobody waits for it', async () 
   const store = await started()
   desk.answers['apps.connect'] = (): ConnectReply => ({ url: 'tarn://pair?origin=http://evil&token=1' })
   desk.answers['apps.addConnector'] = () => ({ url: 'javascript:alert(1)' })
-  await expect(store.connect(notion)).rejects.toThrow('This is no web address.')
-  await expect(store.addConnector({ url: 'https://mcp.example.com/' })).rejects.toThrow('no web address')
+  await expect(store.connect(notion)).rejects.toThrow("This isn't a valid web address.")
+  await expect(store.addConnector({ url: 'https://mcp.example.com/' })).rejects.toThrow(
+    "isn't a valid web address",
+  )
   expect(desk.opened).toEqual([])
   expect(store.snapshot()).toMatchObject({ adding: null, waiting: new Map(), busy: new Set() })
 })

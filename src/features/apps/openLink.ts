@@ -16,6 +16,6 @@ export async function openLink(url: string): Promise<void> {
 
 /** The address comes from outside: nothing but a web page may be opened by it. */
 export async function openWebPage(url: string, open: (url: string) => Promise<void>): Promise<void> {
-  if (!isWebLink(url)) throw new OwnFailure(t('This is no web address.'))
+  if (!isWebLink(url)) throw new OwnFailure(t("This isn't a valid web address."))
   await open(url)
 }

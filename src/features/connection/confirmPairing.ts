@@ -11,19 +11,19 @@ export function confirmPairing(host: string, from: Desktop | null): Promise<bool
     return ask({
       title: t('Pair this phone with {host}?', { host }),
       message: t(
-        'A link asks this phone to work with this computer. All that you write then goes there. Go on only if the link is yours.',
+        'This pairing request came from a link. Once paired, everything you write here is sent to that computer. Continue only if you got the link from your own computer.',
       ),
       confirm: t('Pair'),
       unasked: true,
     })
   }
   return ask({
-    title: t('Move this phone to {host}?', { host }),
+    title: t('Switch this phone to {host}?', { host }),
     message: t(
-      'A link asks this phone to leave {name} and work with another computer. Go on only if the link is yours.',
+      'This pairing request came from a link. This phone will disconnect from {name} and pair with the new computer. Continue only if you got the link from your own computer.',
       { name: computerTitle(null, from.name) ?? siteName(from.fingerprint) ?? '' },
     ),
-    confirm: t('Move phone'),
+    confirm: t('Switch'),
     unasked: true,
   })
 }

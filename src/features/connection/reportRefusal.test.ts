@@ -25,5 +25,5 @@ test('a refusal is put down to what changed at the computer, also when that was 
     read: () => 'as the computer has it',
     refresh: async () => {},
   })
-  expect(getActiveDialog()?.message).toMatch(/^This has changed on your computer since/)
+  expect(getActiveDialog()?.message).toMatch(/^This has changed on your computer/)
 })

@@ -25,5 +25,6 @@ export async function reportRefusal(
 ): Promise<void> {
   if (deliveryAfter(failure) === 'refused') await refresh()
   if (read() === seen) reportFailure(title, failure)
-  else tell(title, t('This has changed on your computer since. You see it as it is now.'))
+  else
+    tell(title, t('This has changed on your computer in the meantime. You’re now seeing the latest version.'))
 }

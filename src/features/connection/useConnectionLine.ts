@@ -50,7 +50,7 @@ export function useNothingSaved(): string | null {
   const line = useConnectionLine()
   if (!isAway(line)) return null
   if (line === 'removed') return t('Not saved on this phone.')
-  return t("This isn't saved on this phone yet. It loads when your computer is back.")
+  return t("This isn't saved on this phone yet. It will load when your computer is back.")
 }
 
 /**

@@ -28,7 +28,7 @@ function NoFile() {
   return (
     <>
       <Stack.Screen options={{ title: '', headerLeft: () => <LeaveButton onPress={leaveScreen} /> }} />
-      <FileNotice message={useT()("This page's address names no file.")} />
+      <FileNotice message={useT()("This link doesn't point to a file.")} />
     </>
   )
 }

@@ -8,7 +8,7 @@ import { PlainPage } from '@/ui/navigation/PlainPage'
 export function AppFault({ retry }: { retry: () => Promise<void> }) {
   const t = useT()
   return (
-    <PlainPage title={t('Something went wrong.')} detail={t('The work on your computer goes on.')}>
+    <PlainPage title={t('Something went wrong.')} detail={t('Work on your computer isn’t affected.')}>
       <PillButton tall look="strong" label={t('Try again')} onPress={() => void retry()} />
       <PillButton tall label={t('Restart Tarn')} onPress={restart} />
     </PlainPage>

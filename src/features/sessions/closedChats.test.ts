@@ -192,7 +192,7 @@ test('what was written in a tunnel before an emergency stop there begins no work
   const texts = ['and deploy', 'begin', 'hello', 'and good night']
   expect(await Promise.all(texts.map(countOf))).toEqual([0, 0, 1, 1])
   expect([draft(id), draft()]).toEqual(['and deploy', 'begin'])
-  expect(getActiveDialog()?.message).toContain('You pressed “Emergency stop”')
+  expect(getActiveDialog()?.message).toContain('wasn’t sent because you pressed “Emergency stop”')
 })
 
 test('a new chat that an emergency stop kept from beginning is named, as its user may look at another one by then', async () => {
@@ -219,7 +219,7 @@ test('what was written in a tunnel before its agent was told to rest begins no w
       async () => void desktop.ask('projectAgent.pause', { projectId, requestId: id }),
     )
     expect([await countOf(`to ${id}`), draft(id)]).toEqual([0, `to ${id}`])
-    expect(getActiveDialog()?.message).toContain('The agent was paused')
+    expect(getActiveDialog()?.message).toContain('the agent was paused')
     clearDialogs()
   }
 })

@@ -156,7 +156,7 @@ async function whyAtRest(core: WorkspaceCore, { conversationId, start }: Outgoin
   // An agent that takes up what was written before would work where nobody looks.
   if (rest === 'archived') return new ChatArchived()
   return (
-    isDated && new OwnFailure(t('The agent was paused after you wrote this. It is back where you wrote it.'))
+    isDated && new OwnFailure(t('This wasn’t sent because the agent was paused. Your text is back where you wrote it.'))
   )
 }
 

@@ -35,8 +35,8 @@ outgoing.store.onFull(() => {
   askBeforeLeaving(isFull)
   if (isFull)
     tell(
-      t('No room for what you write'),
-      t('Until this device has some room again, what you write is lost when Tarn is closed.'),
+      t('Storage full'),
+      t('Free up space on this device. Until then, unsent text will be lost when you close Tarn.'),
     )
 })
 

@@ -15,8 +15,10 @@ export function offerOvertaken({ title, theirs, onOwn, onTheirs }: Overtaken): v
   chooseAction({
     title,
     message: theirs?.trim()
-      ? t('This has become “{name}” on your computer since. Yours would take its place.', { name: theirs })
-      : t('This text has changed on your computer since. Yours would take its place.'),
+      ? t('This was changed to “{name}” on your computer. Saving your text will replace it.', {
+          name: theirs,
+        })
+      : t('This text has changed on your computer. Saving yours will overwrite those changes.'),
     actions: [
       { label: t('Use my text'), onPress: onOwn },
       { label: t('Discard my text'), destructive: true, onPress: onTheirs },

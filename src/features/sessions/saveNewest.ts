@@ -35,7 +35,7 @@ export async function saveNewest<Form>(read: () => Form | null, save: SaveForm<F
       if (deliveryAfter(failure) !== 'not sent') throw failure
       if (gaveWay) continue
       throw isBegun
-        ? new HalfDone('What stood here first is saved, but not what you changed since. Save it again.')
+        ? new HalfDone('Your earlier changes were saved, but the latest ones weren’t. Save again.')
         : failure
     }
   }

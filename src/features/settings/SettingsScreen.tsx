@@ -63,7 +63,7 @@ function SignOut() {
       message: [
         t('This phone signs out of the computer. Use a new code to sign in again.'),
         ...(computer && outgoing.hasUnsent(computer.id)
-          ? [t('What you wrote and haven’t sent yet is deleted.')]
+          ? [t('Unsent messages and drafts will be deleted.')]
           : []),
       ].join('\n\n'),
       confirm: t('Sign out'),

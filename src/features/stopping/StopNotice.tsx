@@ -46,7 +46,9 @@ function Notice({ stops }: { stops: ReadonlyMap<string, PressedStop> }) {
           </AppText>
         </View>
         <AppText variant="secondary" tone="onColor">
-          {removed ? left : t('{left} It will be stopped as soon as your computer can be reached.', { left })}
+          {removed
+            ? left
+            : t('{left} Tarn will keep trying until your computer confirms the stop.', { left })}
         </AppText>
       </View>
     </View>

@@ -4,8 +4,8 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   "Couldn't reach local dev server": '无法连接本地开发服务器',
   'Start the server on your computer (for example {origin}), then tap try again.':
     '请在电脑上启动服务器（例如 {origin}），然后点按重试。',
-  'Open a page of your computer?': '打开电脑上的网页？',
-  'A link leads to {address}. To show it, your computer asks that server.':
+  'Open a page through your computer?': '打开电脑上的网页？',
+  'This link leads to {address}. Your computer will load the page and show it here.':
     '有链接指向 {address}。要显示它，电脑会去访问那个服务器。',
   'Opening local preview…': '正在打开本地预览…',
   'Loading interactive view…': '正在加载交互视图…',
@@ -15,7 +15,7 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   "Your computer can't send this kind of file to the phone.": '电脑无法把这类文件发送到手机。',
   "Downloads the file to this phone and opens it with the system's viewer or another app.":
     '把文件下载到这部手机，并用系统查看器或其他应用打开。',
-  "This page's address names no file.": '链接里没有指定文件。',
+  "This link doesn't point to a file.": '链接里没有指定文件。',
 
   'This document can’t be opened on the phone.': '无法在手机上打开这个文档。',
 
@@ -33,7 +33,7 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   'In files': '文件内容',
   'Searching…': '正在搜索…',
   'No matching files.': '没有匹配的文件。',
-  'There is more. Type on to find it.': '还有更多结果。继续输入可以缩小范围。',
+  'There are more results. Keep typing to narrow them down.': '还有更多结果。继续输入可以缩小范围。',
   'This folder is empty.': '这个文件夹是空的。',
   'Reading from your computer…': '正在从电脑读取…',
   'line {n}': '第 {n} 行',

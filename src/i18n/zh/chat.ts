@@ -1,10 +1,10 @@
 // The chat: what an agent did and does, its questions, its failures, and what can be done with messages.
 export const zh_chat: Readonly<Record<string, string>> = {
   "Not run: you didn't allow it": '未运行：你没有允许',
-  'Your computer doesn’t know this yet': '电脑还不知道这项更改',
-  'What you send from here goes by it already, and your computer hears of it as soon as it can be reached. Work that runs there goes on as before.':
+  'Not updated on your computer yet': '电脑还不知道这项更改',
+  'New messages from this phone already use this setting. Your computer will get the change when it’s back. Work already running there keeps the old setting.':
     '你从这里发送的内容已按此执行，连上电脑后也会立即告知电脑。电脑上正在进行的工作仍按原来的设置继续。',
-  'Not known yet': '暂不清楚',
+  'Not loaded yet': '尚未加载',
   'Read a file': '读取了一个文件',
   'Edited a file': '编辑了一个文件',
   'Created a file': '新建了一个文件',
@@ -160,19 +160,19 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Answer not sent': '回答未发送',
   '“{name}”: {title}': '“{name}”：{title}',
   'Answered elsewhere': '已在别处回答',
-  'No longer asked': '已不再询问',
-  'The work that asked this was stopped before your answer came. Nobody answered it.':
-    '在你回答之前，提问的工作已经停止。没有人回答过它。',
-  'Your answer came after another one.': '你的回答晚于另一个回答。',
+  'No longer needed': '已不再询问',
+  'The agent was stopped before your answer arrived, so your answer wasn’t used.':
+    '智能体在你的回答送达之前已停止，因此没有采用你的回答。',
+  'Another answer arrived first, so yours wasn’t used.': '你的回答晚于另一个回答。',
   'Optional question': '可以不回答',
   'Continues without an answer in {seconds}s': '{seconds} 秒后将跳过并继续',
   '{index} of {total}': '第 {index} 题，共 {total} 题',
   '{index} of {total} waiting': '第 {index} 个，共 {total} 个待处理',
 
   'Open it on your computer': '请在电脑上打开',
-  'Some messages were still waiting when this phone was paired again. They are back in their chats as drafts.':
+  'Some messages hadn’t been sent when you paired this phone again. They’re back in their chats as drafts.':
     '重新配对时还有消息没发出去，它们已作为草稿放回各自的对话。',
-  'This chat has gone on meanwhile. What you wrote is in its message field.':
+  'This chat has new messages, so your edit wasn’t sent. Your text is now in the message field.':
     '这个对话已经有了新消息。你写的内容已放进输入框。',
   'Chat deleted': '对话已删除',
   'Chat archived': '对话已归档',
@@ -183,22 +183,22 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'This account is no longer on your computer. Choose another one.':
     '此账号已不在你的电脑上，请选择其他账号。',
   'This copy of the project is no longer on your computer.': '这个文件夹的副本已不在你的电脑上。',
-  '{model} is no longer offered on your computer. Choose another model.':
+  '{model} is no longer available on your computer. Choose another model.':
     '你的电脑已不再提供 {model}，请选择其他模型。',
   'This chat is no longer on your computer.': '这个对话已不在你的电脑上。',
-  'This chat is no longer on your computer. What you wrote is under “New chat”.':
+  'This chat is no longer on your computer. Your text is now under “New chat”.':
     '这个对话已不在你的电脑上。你写的内容在“新建对话”里。',
-  'This chat was archived before your message left. What you wrote is under “New chat”.':
+  'This chat was archived before your message was sent. Your text is now under “New chat”.':
     '消息发出之前，这个对话已被归档。你写的内容在“新建对话”里。',
-  'You pressed “Emergency stop” after writing this. It is back where you wrote it.':
+  'This wasn’t sent because you pressed “Emergency stop”. Your text is back where you wrote it.':
     '你写下这条消息后按了“紧急停止”，内容已放回原处。',
-  'The agent was paused after you wrote this. It is back where you wrote it.':
+  'This wasn’t sent because the agent was paused. Your text is back where you wrote it.':
     '你写下这条消息后，智能体被暂停了，内容已放回原处。',
   'This chat runs in a project the computer no longer lists.': '这个对话所在的文件夹已不在电脑的列表中。',
   'Open chat {title}, {status}': '打开对话 {title}，{status}',
   'A chart or page': '图表或网页',
-  'Open another address?': '打开另一个地址？',
-  'The link reads {words}, but leads to {host}.': '链接显示为{words}，但实际指向 {host}。',
+  'This link goes somewhere else': '打开另一个地址？',
+  'The link says {words}, but goes to {host}.': '链接显示为{words}，但实际指向 {host}。',
   "An app's card": '应用卡片',
   'Visual unavailable': '无法显示这项内容',
   'Open this chat on your computer to see it.': '请在电脑上打开这个对话查看。',
@@ -207,7 +207,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Tarn asked for a secret: {label}': 'Tarn 需要你提供机密信息：{label}',
   'Type it on your computer.': '请在电脑上输入。',
   'Answer on your computer': '请在电脑上回答',
-  "Tarn asks something that this app can't show.": 'Tarn 有一个此应用无法显示的问题。',
+  "Tarn is asking something this app can't show.": 'Tarn 有一个此应用无法显示的问题。',
 
   'Working: {title}': '工作中：{title}',
   'Working in background: {title}': '后台工作中：{title}',

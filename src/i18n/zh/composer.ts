@@ -33,10 +33,10 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'Message not sent': '消息未发送',
   'Send now: {text}': '立即发送：{text}',
   'Remove: {text}': '移除：{text}',
-  'No room for what you write': '没有空间保存你写的内容',
-  'Until this device has some room again, what you write is lost when Tarn is closed.':
+  'Storage full': '没有空间保存你写的内容',
+  'Free up space on this device. Until then, unsent text will be lost when you close Tarn.':
     '在此设备腾出空间之前，关闭 Tarn 后你写的内容会丢失。',
-  'What you wrote and haven’t sent yet is deleted.': '你写好但还没有发送的内容会被删除。',
+  'Unsent messages and drafts will be deleted.': '你写好但还没有发送的内容会被删除。',
   'Pending messages were kept for their original computer. They will not send automatically.':
     '未发送的消息仍属于原来的电脑，不会自动发送。',
 
@@ -88,5 +88,5 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'Your microphone is in use by another app.': '麦克风正被其他应用使用。',
   'Allow microphone access to dictate messages.': '请允许 Tarn 使用麦克风，以便听写消息。',
   'Already sent': '已经发出',
-  'Your computer had this message before you took it back.': '你撤回之前，电脑已经收到这条消息。',
+  'Your computer had already received this message.': '电脑此前已经收到这条消息。',
 }

@@ -1,6 +1,6 @@
 // Moving about: recent conversations, the drawer and its menus, and a project's own page.
 export const zh_drawer: Readonly<Record<string, string>> = {
-  'More may match. Write more to find them.': '可能还有更多结果。多输入几个字即可找到。',
+  'There may be more results. Keep typing to narrow them down.': '可能还有更多结果。多输入几个字即可找到。',
   '{title}, in {project}, {state}': '{title}，位于 {project}，{state}',
   'Earlier this week': '本周早些时候',
   Earlier: '更早',
@@ -10,7 +10,7 @@ export const zh_drawer: Readonly<Record<string, string>> = {
   Results: '搜索结果',
   'Touch and hold for more': '长按查看更多',
   '{n} matches': '{n} 处匹配',
-  'Nothing saved on this phone matches.': '这台手机上保存的内容中没有匹配项。',
+  'No matches on this phone.': '这部手机上保存的内容中没有匹配项。',
 
   Chats: '对话',
   'New chat in this project': '在此文件夹中新建对话',

@@ -71,19 +71,19 @@ export const zh_files: Readonly<Record<string, string>> = {
   'Sync failed': '同步失败',
   "Couldn't create the pull request": '无法创建拉取请求',
   'Branch name is required.': '请填写分支名称。',
-  'The branch was made, but your computer isn’t on it yet. Choose it in the list.':
+  'The branch was created, but your computer hasn’t switched to it yet. Choose it in the list.':
     '分支已创建，但电脑还没有切换过去。请在列表中选择它。',
   'Nothing is staged to commit.': '没有已暂存的内容可以提交。',
-  'Other files are staged by now. Look at them and try again.': '已暂存的文件有变化。请查看后重试。',
-  '“{name}” has changed since you saw it. Look at it and try again.':
+  'The staged files have changed. Review them and try again.': '已暂存的文件有变化。请查看后重试。',
+  '“{name}” has changed since you viewed it. Review it and try again.':
     '你查看之后，“{name}”有变化。请查看后重试。',
-  'This is a link to another file': '这是指向另一个文件的链接',
-  'This can be run as a program now': '现在可以作为程序运行',
-  'This is an ordinary file now': '现在是普通文件',
-  'This was called {name}': '原名 {name}',
+  'Symbolic link': '这是指向另一个文件的链接',
+  'Made executable': '现在可以作为程序运行',
+  'Now a regular file': '现在是普通文件',
+  'Renamed from {name}': '原名 {name}',
   Staged: '已暂存',
-  'Staged, though the file is as it was before': '已暂存，但文件本身已恢复原样',
-  'As the file is now': '文件现在的内容',
+  'Staged, but the file has since been changed back': '已暂存，但文件本身已恢复原样',
+  'Current file': '文件现在的内容',
   'The git action took too long.': 'Git 操作用时过长。',
   'Tarn stopped before the git action finished. Check Changes.': 'Git 操作完成前 Tarn 已停止。请查看“更改”。',
   'The connection dropped during the git action. Check Changes.': 'Git 操作过程中连接已断开。请查看“更改”。',

@@ -139,8 +139,8 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   'Couldn’t open this project': '无法打开此项目',
   '{title} · not saved yet': '{title} · 尚未保存',
   'Not saved yet': '尚未保存',
-  'The project has its new name, but nothing else is saved yet. Save it again.':
-    '项目名称已更改，但其他内容还没有保存。请再保存一次。',
-  'The project is there, but not with the look you chose. Choose it again in its settings.':
+  'The project was renamed, but your other changes may not have been saved. Save again.':
+    '项目名称已更改，但其他内容可能还没有保存。请再保存一次。',
+  'The project was created, but without the appearance you chose. Choose it again in the project settings.':
     '项目已创建，但还没有你选择的外观。请在项目设置中再选一次。',
 }

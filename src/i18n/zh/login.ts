@@ -49,11 +49,11 @@ export const zh_login: Readonly<Record<string, string>> = {
     '这部手机已不再与 Tarn 配对，请用新的配对码重新配对。',
 
   'Pair this phone with {host}?': '让这部手机与 {host} 配对？',
-  'A link asks this phone to work with this computer. All that you write then goes there. Go on only if the link is yours.':
+  'This pairing request came from a link. Once paired, everything you write here is sent to that computer. Continue only if you got the link from your own computer.':
     '有一个链接要让这部手机使用这台电脑，之后你写的内容都会发到那里。只有链接来自你自己时才继续。',
   Pair: '配对',
-  'Move this phone to {host}?': '让这部手机改连 {host}？',
-  'A link asks this phone to leave {name} and work with another computer. Go on only if the link is yours.':
+  'Switch this phone to {host}?': '让这部手机改连 {host}？',
+  'This pairing request came from a link. This phone will disconnect from {name} and pair with the new computer. Continue only if you got the link from your own computer.':
     '有一个链接要让这部手机离开 {name}，改用另一台电脑。只有链接来自你自己时才继续。',
-  'Move phone': '改连',
+  Switch: '改连',
 }

@@ -99,7 +99,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'Could not change': '无法更改',
   'Could not disconnect': '无法断开连接',
   'Could not open link': '无法打开链接',
-  'This is no web address.': '这不是网页地址。',
+  "This isn't a valid web address.": '这不是网页地址。',
   'Reconnect this connector in Tarn on your computer.': '请在电脑上的 Tarn 中重新连接此连接器。',
   'Scan the QR code in the app to connect this plugin.': '请用对应的 App 扫码连接。',
   'Only plugins and skills can be turned on and off.': '只有插件和技能可以开启或关闭。',

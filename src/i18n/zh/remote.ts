@@ -33,25 +33,26 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'Control lease expired. Tap Take over to resume.': '控制已超时。点按“接管”即可继续。',
   'Control released while the app was in the background.': '应用进入后台时，控制已交还。',
   'Take over first to type': '先接管才能输入',
-  'Another page came while you typed. Look at it, then go on.': '输入时页面已经变了，请先看一眼再继续。',
+  'The page changed while you were typing. Check it before you continue.':
+    '输入时页面已经变了，请先看一眼再继续。',
   'Take over first to paste': '先接管才能粘贴',
   'Could not send text to your computer.': '无法把文字发送到你的电脑。',
   'Clipboard is empty': '剪贴板是空的',
-  'This browser lends its clipboard only to pages with a secure address.':
-    '浏览器只允许 HTTPS 网页读取剪贴板。',
+  'This browser only allows pasting on secure (HTTPS) pages.': '浏览器只允许 HTTPS 网页读取剪贴板。',
   'Pasted to computer': '已粘贴到电脑',
   'Navigation to {host} was blocked on the computer.': '电脑已阻止打开 {host}。',
   'Control released: the connection to your computer was lost.': '与电脑的连接中断，控制已交还。',
-  'Control released: your computer didn’t answer in time.': '电脑未及时响应，控制已交还。',
-  'Your computer didn’t answer in time. Try again.': '电脑没有及时响应，请重试。',
-  'Your computer isn’t answering. What you did last may still be done there.':
+  'Control released: your computer didn’t respond in time.': '电脑未及时响应，控制已交还。',
+  'Your computer didn’t respond in time. Try again.': '电脑没有及时响应，请重试。',
+  'Your computer isn’t responding. Your last action may still go through.':
     '电脑没有响应。你刚才的操作可能稍后仍会执行。',
-  'Not answering': '没有响应',
-  'Phones can’t reach this place. Move the window to the main display.':
+  'Not responding': '没有响应',
+  'This part of the screen can’t be controlled from a phone. Move the window to the main display.':
     '手机无法操作这个位置，请把窗口移到主显示器上。',
-  'This picture is old. Wait for a new one.': '画面不是最新的，请等待更新。',
+  'The screen isn’t up to date. Wait for it to refresh.': '画面不是最新的，请等待更新。',
   'Stopping…': '正在停止…',
-  '{left} It will be stopped as soon as your computer can be reached.': '{left}连上电脑后会立即停止。',
+  '{left} Tarn will keep trying until your computer confirms the stop.':
+    '{left}Tarn 会继续尝试，直到电脑确认停止。',
   'Stop not confirmed': '无法确认是否已停止',
   'Emergency stop triggered. Tarn has paused computer actions.': '已触发紧急停止，Tarn 已暂停电脑操作。',
   'Could not confirm stop on your computer. Check your connection.': '无法确认电脑操作已停止，请检查连接。',

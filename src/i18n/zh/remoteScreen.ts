@@ -23,7 +23,7 @@ export const zh_remoteScreen: Readonly<Record<string, string>> = {
   'Touch mode: tap to click, press and hold to right-click': '触控模式：点按即点击，长按为右键',
   'Trackpad mode: slide to move cursor, tap to click': '触控板模式：滑动移动光标，点按即点击',
   'Page dialog': '页面对话框',
-  'One of the open pages': '某个打开的页面',
+  'From one of the open pages': '某个打开的页面',
   'Type response…': '输入回复…',
   Confirm: '确认',
   'Paste to computer': '粘贴到电脑',

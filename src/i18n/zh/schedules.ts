@@ -87,9 +87,9 @@ export const zh_schedules: Readonly<Record<string, string>> = {
   Allow: '允许',
   'Could not save scheduled task': '无法保存定时任务',
   'Could not save the task': '无法保存任务',
-  'What stood here first is saved, but not what you changed since. Save it again.':
+  'Your earlier changes were saved, but the latest ones weren’t. Save again.':
     '最初的内容已保存，但之后的修改尚未保存。请再保存一次。',
-  'The task still has the rights that you took back. Change it again.':
+  'The task still has the permissions you removed. Open the task and remove them again.':
     '任务仍保留着你已收回的权限，请重新修改。',
   'Discard what you entered?': '放弃已输入的内容？',
   'New scheduled task': '新建定时任务',

@@ -76,9 +76,8 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Choose model': '选择模型',
   'Loading models…': '正在加载可用模型…',
   'Tarn was updated': 'Tarn 已更新',
-  'This page is from before the update and can’t show everything. What you wrote stays.':
-    '此页面是更新之前打开的，部分内容无法显示。你写的内容会保留。',
-  'Load again': '重新加载',
+  'Some parts won’t load until you reload this page. Your text will be kept.':
+    '重新加载此页面后才能显示全部内容。你写的内容会保留。',
   'Syncing models…': '正在同步最新模型…',
   'Agent and model': '智能体与模型',
   'Search models': '搜索模型',
@@ -100,21 +99,21 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Push {n} commits': '推送 {n} 个提交',
   'Pull {n} commits': '拉取 {n} 个提交',
 
-  "This isn't saved on this phone yet. It loads when your computer is back.":
-    '这台手机上还没有保存这里的内容，电脑恢复连接后会自动加载。',
-  'Not saved on this phone.': '这台手机上没有保存。',
+  "This isn't saved on this phone yet. It will load when your computer is back.":
+    '这部手机上还没有保存这里的内容，电脑恢复连接后会自动加载。',
+  'Not saved on this phone.': '这部手机上没有保存。',
   'Not confirmed yet': '尚未确认',
-  'Your computer hasn’t answered yet, so this may be done already. Look again when it’s back.':
+  'Your computer hasn’t responded yet, but this may already be done. Check again when your computer is back.':
     '电脑还没有回应，这件事可能已经完成。等它恢复后再看看。',
-  'The connection was lost, and this isn’t done yet. Look how things stand, then try again.':
+  'The connection was lost, so this wasn’t done. See if anything has changed, then try again.':
     '连接断了，这件事还没有完成。请看看现在的情况，再试一次。',
   "Can't reach your computer. Try again when it's back.": '连不上你的电脑。等它恢复后再试。',
   "This can't be shown.": '此项无法显示。',
   "This page can't be shown.": '此页面无法显示。',
-  'Something on it was not as expected. Everything else still works.':
+  'Something went wrong here. The rest of the app still works.':
     '其中有内容不符合预期，其他部分仍可正常使用。',
   'Something went wrong.': '出了点问题。',
-  'The work on your computer goes on.': '电脑上的工作会继续进行。',
+  'Work on your computer isn’t affected.': '电脑上的工作会继续进行。',
   'Restart Tarn': '重新启动 Tarn',
   'Something went wrong on your computer.': '电脑上出了点问题。',
   "Can't reach Tarn on your computer.": '连不上电脑上的 Tarn。',
@@ -142,5 +141,5 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'This message has attachments. Send it again from your computer.': '这条消息带有附件，请在电脑上重新发送。',
   "This isn't available on this computer yet. Update Tarn on the computer to use it.":
     '这台电脑还不支持这个功能。更新电脑上的 Tarn 后即可使用。',
-  'The page is back when you have finished typing.': '输入完成后，页面会重新显示。',
+  'The page will be back when you finish typing.': '输入完成后，页面会重新显示。',
 }

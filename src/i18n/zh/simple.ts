@@ -4,7 +4,7 @@ import { COMPOSER_WORDS, EFFORT_WORDS, phoneWord } from '../words'
 export const zh_simple: Readonly<Record<string, string>> = {
   'New chat': '新对话',
   'Start a new chat with this account?': '用这个账号开始新对话？',
-  'This chat keeps its own. What you have written here goes along.':
+  'This chat keeps its current account. Your draft will move to the new chat.':
     '当前对话保留原来的账号。你在这里写的内容会一起带过去。',
   Menu: '菜单',
   'Menu, new replies': '菜单，有新回复',

@@ -1,9 +1,9 @@
 // Space: documents, sheets, boards, designs and pages.
 export const zh_space: Readonly<Record<string, string>> = {
   Space: '资料空间',
-  "Couldn't load the apps of your space.": '无法加载资料空间中的应用。',
+  "Couldn't load the apps in your space.": '无法加载资料空间中的应用。',
   Pinned: '已置顶',
-  'This has changed on your computer since. You see it as it is now.':
+  'This has changed on your computer in the meantime. You’re now seeing the latest version.':
     '它在你的电脑上已有变化，现在显示的是最新内容。',
   'Empty folder': '空文件夹',
   '{n} document|{n} documents': '{n} 篇文档',
@@ -54,11 +54,11 @@ export const zh_space: Readonly<Record<string, string>> = {
   'Suggested edit': '修改建议',
   Removes: '删除',
   Adds: '新增',
-  'A part of the page': '页面的一部分',
+  'Part of the page': '页面的一部分',
   Guest: '访客',
   'Version history': '版本历史',
   'No version history yet.': '还没有版本历史。',
-  'Older versions are on your computer.': '更早的版本在你的电脑上。',
+  'Older versions are available on your computer.': '更早的版本在你的电脑上。',
   'Version {n}': '版本 {n}',
   'Save to Space': '保存到资料空间',
   'Open in Space': '在资料空间中打开',
@@ -108,8 +108,8 @@ export const zh_space: Readonly<Record<string, string>> = {
   'See all {n} documents': '查看全部 {n} 个文档',
   'Report a problem': '反馈问题',
   'Discard this report?': '放弃这份反馈？',
-  'Close without knowing whether it arrives?': '还不知道是否送达，仍要关闭？',
-  'What you wrote is not kept.': '已填写的内容不会保留。',
+  'Close while the report is being sent?': '还不知道是否送达，仍要关闭？',
+  'Your text won’t be saved.': '已填写的内容不会保留。',
   'Tell us what happened. Your description, app version, and a redacted diagnostic summary are sent to the Tarn team. Passwords, keys, and tokens are never included.':
     '请告诉我们发生了什么。你的描述、应用版本和脱敏后的诊断摘要会发送给 Tarn 团队，绝不包含密码、密钥和令牌。',
   Category: '类别',

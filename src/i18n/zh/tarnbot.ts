@@ -48,8 +48,8 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
 
   'This Tarnbot is no longer on your computer.': '这个 Tarnbot 已不在你的电脑上。',
   'This Tarnbot is not set up yet.': '这个 Tarnbot 尚未设置。',
-  'Only half done': '只完成了一半',
-  'The Tarnbot has it, but its open chat doesn’t yet. Choose it again when your computer is back.':
+  'Only partly done': '只完成了一半',
+  'The Tarnbot was updated, but its open chat wasn’t. Make the change again when your computer is back.':
     '这个 Tarnbot 已经改好，但它正在进行的对话还没有。等电脑恢复后请再选一次。',
   'This Tarnbot was archived or deleted.': '这个 Tarnbot 已被归档或删除。',
   'Deleted Tarnbot': '已删除的 Tarnbot',
@@ -209,9 +209,9 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'Couldn’t save': '未能保存',
   'Couldn’t save {title}': '未能保存{title}',
   'Your last changes were not saved': '你上次的修改没有保存',
-  'This text has changed on your computer since. Yours would take its place.':
+  'This text has changed on your computer. Saving yours will overwrite those changes.':
     '电脑上的这段文字后来改过，用你的版本会覆盖它。',
-  'This has become “{name}” on your computer since. Yours would take its place.':
+  'This was changed to “{name}” on your computer. Saving your text will replace it.':
     '电脑上后来改成了“{name}”，用你的版本会覆盖它。',
   'Use my text': '使用我的文字',
   'Discard my text': '放弃我的文字',

@@ -78,10 +78,10 @@ async function recordOfChat(computer: Computer, threadId: string): Promise<Threa
 /** Nobody answered it: the work that asked was stopped, or Tarn was closed. */
 export class NoLongerAsked extends TarnRpcError {
   override name = 'NoLongerAsked'
-  override readonly title = 'No longer asked'
+  override readonly title = 'No longer needed'
 
   constructor() {
-    super('The work that asked this was stopped before your answer came. Nobody answered it.')
+    super('The agent was stopped before your answer arrived, so your answer wasn’t used.')
   }
 }
 

@@ -18,7 +18,7 @@ export class ChangedSince extends TarnRpcError {
   override name = 'ChangedSince'
 
   constructor() {
-    super(t('This has changed on your computer since. You see it as it is now.'))
+    super(t('This has changed on your computer in the meantime. You’re now seeing the latest version.'))
   }
 }
 

@@ -398,7 +398,7 @@ describe('a new chat', () => {
     await start(pick)
     expect(computer.commands).toHaveLength(2)
     await expect(start({ ...pick, providerAccountId: 'codex_work' })).rejects.toThrow('This account')
-    await expect(start({ ...pick, model: 'small' })).rejects.toThrow('small is no longer offered')
+    await expect(start({ ...pick, model: 'small' })).rejects.toThrow('small is no longer available')
     expect(computer.commands).toHaveLength(2)
   })
 

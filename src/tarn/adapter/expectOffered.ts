@@ -43,5 +43,5 @@ function whyNoModel({ models }: Offering, { provider, instanceId, model }: Model
   const offered = toldModels(models.snapshot()?.byInstance.get(instanceId ?? provider))
   if (offered.length === 0 || offered.includes(model)) return null
   if (model === 'default' || isTarnManagedAccountId(instanceId)) return null
-  return t('{model} is no longer offered on your computer. Choose another model.', { model })
+  return t('{model} is no longer available on your computer. Choose another model.', { model })
 }

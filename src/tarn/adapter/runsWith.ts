@@ -61,12 +61,12 @@ export const lessOf = (
 /** Nothing is lost by it: whatever leaves this phone goes by what was chosen. */
 export class ChosenHere extends OwnFailure {
   override name = 'ChosenHere'
-  override readonly title = 'Your computer doesn’t know this yet'
+  override readonly title = 'Not updated on your computer yet'
 
   constructor() {
     super(
       t(
-        'What you send from here goes by it already, and your computer hears of it as soon as it can be reached. Work that runs there goes on as before.',
+        'New messages from this phone already use this setting. Your computer will get the change when it’s back. Work already running there keeps the old setting.',
       ),
     )
   }

@@ -224,7 +224,7 @@ export async function afterStops(computer: Computer, wantedAt = computer.phone.c
 }
 
 export const stoppedSince = () =>
-  t('You pressed “Emergency stop” after writing this. It is back where you wrote it.')
+  t('This wasn’t sent because you pressed “Emergency stop”. Your text is back where you wrote it.')
 
 export function forgetStops(computer: Computer): void {
   ofComputers.get(computer)?.dispose()

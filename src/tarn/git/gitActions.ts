@@ -163,7 +163,9 @@ export async function runGitAction(
         await git('git.checkout', 'checkout', { branch }, isThere)
       } catch (failure) {
         if (!isNew || deliveryAfter(failure) === 'unsure') throw failure
-        throw new HalfDone('The branch was made, but your computer isn’t on it yet. Choose it in the list.')
+        throw new HalfDone(
+          'The branch was created, but your computer hasn’t switched to it yet. Choose it in the list.',
+        )
       } finally {
         forgetBranches(computer)
       }
@@ -214,7 +216,7 @@ function expectStaged(staged: readonly ChangedFile[], seen: readonly ChangedFile
       !movedFrom || movedFrom === shown.get(relative)?.movedFrom || shown.delete(movedFrom),
   )
   if (!isWhole || shown.size !== staged.length || !staged.every(({ relative }) => shown.has(relative)))
-    throw refused('Other files are staged by now. Look at them and try again.')
+    throw refused('The staged files have changed. Review them and try again.')
   // Of a file that was only moved, git doesn't say what it holds: it is what went.
   const blobOf = ({ blob, movedFrom }: ChangedFile) =>
     blob ?? seen.find(({ relative }) => relative === movedFrom)?.blob
@@ -223,7 +225,7 @@ function expectStaged(staged: readonly ChangedFile[], seen: readonly ChangedFile
   )
   if (!changed) return
   const name = changed.relative
-  throw new TarnRpcError(t('“{name}” has changed since you saw it. Look at it and try again.', { name }))
+  throw new TarnRpcError(t('“{name}” has changed since you viewed it. Review it and try again.', { name }))
 }
 
 /** What was committed differs from nothing any more. */

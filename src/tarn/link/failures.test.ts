@@ -63,10 +63,10 @@ const said = failureError({ message: 'EACCES: /home/me/secret' })
 test('the app tells its own failures from those of the computer before its table of texts is there', () => {
   expect(isKnownText('Pair this phone with your computer first.')).toBe(false)
   const own: readonly (readonly [failure: unknown, words: string])[] = [
-    [new ChatGone(), 'This chat is no longer on your computer. What you wrote is under “New chat”.'],
+    [new ChatGone(), 'This chat is no longer on your computer. Your text is now under “New chat”.'],
     [
       new ChatArchived(),
-      'This chat was archived before your message left. What you wrote is under “New chat”.',
+      'This chat was archived before your message was sent. Your text is now under “New chat”.',
     ],
     [new TarnbotGone(), 'This Tarnbot is no longer on your computer.'],
     [new ProjectGone(), 'This project is no longer on your computer.'],
@@ -81,7 +81,7 @@ test('the app tells its own failures from those of the computer before its table
     [new TarnMediaError(EDIT_FAILED, 'start_timeout'), EDIT_FAILED],
     [new FileLost('1'), LOST_FILE],
     [new MessageRefused(new TarnbotGone(), ''), 'This Tarnbot is no longer on your computer.'],
-    [new OwnFailure(t('This is no web address.')), 'This is no web address.'],
+    [new OwnFailure(t("This isn't a valid web address.")), "This isn't a valid web address."],
   ]
   for (const [failure, words] of own) expect(plainFailure(failure)).toBe(words)
   const others = [said, new MessageRefused(said, ''), gitFailure(said, 'push'), new Error(said.message)]

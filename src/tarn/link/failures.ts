@@ -47,7 +47,7 @@ export class Unconfirmed extends TarnRpcError {
 
   constructor(
     message: string = t(
-      'Your computer hasn’t answered yet, so this may be done already. Look again when it’s back.',
+      'Your computer hasn’t responded yet, but this may already be done. Check again when your computer is back.',
     ),
   ) {
     super(message, undefined, { delivery: 'unsure' })
@@ -60,7 +60,7 @@ export class NotDone extends TarnRpcError {
 
   constructor() {
     super(
-      t('The connection was lost, and this isn’t done yet. Look how things stand, then try again.'),
+      t('The connection was lost, so this wasn’t done. See if anything has changed, then try again.'),
       undefined,
       { delivery: 'not sent' },
     )
@@ -70,7 +70,7 @@ export class NotDone extends TarnRpcError {
 /** The first step of a change is done, and the next one isn't. The words say where it stands. */
 export class HalfDone extends TarnRpcError {
   override name = 'HalfDone'
-  override readonly title = 'Only half done'
+  override readonly title = 'Only partly done'
 
   constructor(text: TextKey) {
     super(t(text))
@@ -90,9 +90,7 @@ export class TarnUnauthorizedError extends TarnRpcError {
 export class ChatGone extends TarnRpcError {
   override name = 'ChatGone'
 
-  constructor(
-    text: TextKey = 'This chat is no longer on your computer. What you wrote is under “New chat”.',
-  ) {
+  constructor(text: TextKey = 'This chat is no longer on your computer. Your text is now under “New chat”.') {
     super(text)
   }
 }
@@ -102,7 +100,7 @@ export class ChatArchived extends ChatGone {
   override name = 'ChatArchived'
 
   constructor() {
-    super('This chat was archived before your message left. What you wrote is under “New chat”.')
+    super('This chat was archived before your message was sent. Your text is now under “New chat”.')
   }
 }
 

@@ -214,7 +214,7 @@ describe('actions', () => {
     ],
     ['a change of branch after an agent went to another', 'checkout', { branch: 'main' }, 'This has changed'],
     ['a pull request of another branch', 'pr', { branch: 'main', aheadCount: 1 }, 'This has changed'],
-    ['a commit with a file that nobody saw', 'commit', { branch: 'sale', aheadCount: 1 }, 'Other files'],
+    ['a commit with a file that nobody saw', 'commit', { branch: 'sale', aheadCount: 1 }, 'The staged files'],
   ])('%s is refused', async (_, action, status, words) => {
     computer.link.answer('git.status', () => status)
     computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: patchOf('in', '.env') }))
@@ -252,7 +252,7 @@ describe('actions', () => {
     expect(sent('git.listBranches')).toHaveLength(2)
 
     computer.link.answer('git.checkout', () => Promise.reject(unreachable()))
-    await expect(act('createBranch', { branch: 'wicks' })).rejects.toThrow('The branch was made')
+    await expect(act('createBranch', { branch: 'wicks' })).rejects.toThrow('The branch was created')
     await expect(act('checkout', { branch: 'wicks' })).rejects.toThrow(unreachable().message)
   })
 

@@ -404,7 +404,7 @@ async function configure(
     return {}
   } catch (failure) {
     if (deliveryAfter(failure) === 'refused') throw failure
-    throw new HalfDone('The project has its new name, but nothing else is saved yet. Save it again.')
+    throw new HalfDone('The project was renamed, but your other changes may not have been saved. Save again.')
   }
 }
 

@@ -255,7 +255,7 @@ async function posted<Answer>(
   question: Record<string, unknown>,
   shape: Shape<Answer>,
 ): Promise<Answer> {
-  const failure = () => new TarnRpcError(t("Couldn't load the apps of your space."))
+  const failure = () => new TarnRpcError(t("Couldn't load the apps in your space."))
   const place = `/api/page-apps/${word}`
   const asking = phone
     .fetch(computerOrigin(credentials) + place, {

@@ -70,7 +70,7 @@ class ArrivedAllTheSame extends OwnFailure {
   override readonly title = 'Already sent'
 
   constructor() {
-    super(t('Your computer had this message before you took it back.'))
+    super(t('Your computer had already received this message.'))
   }
 }
 

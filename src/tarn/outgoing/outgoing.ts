@@ -37,7 +37,7 @@ class PairedAnew extends TarnRpcError {
 
   constructor() {
     super(
-      'Some messages were still waiting when this phone was paired again. They are back in their chats as drafts.',
+      'Some messages hadn’t been sent when you paired this phone again. They’re back in their chats as drafts.',
     )
   }
 }

@@ -442,7 +442,7 @@ test('a chat that waited for its copy of the project doesn’t begin after a sto
   works({})
   await computer.clock.advance(60_000)
   made.resolve({ worktree: { path: '/copy', branch: 'copy' } })
-  expect(await begun).toContain('You pressed “Emergency stop”')
+  expect(await begun).toContain('wasn’t sent because you pressed “Emergency stop”')
   const began = () => JSON.stringify(computer.commands).includes('"text":"Begin"')
   expect(began()).toBe(false)
   await begin()

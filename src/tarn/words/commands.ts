@@ -85,7 +85,7 @@ const fixedCommandTarget = (word: string, language: Language) =>
 /** A path as a step speaks of it. */
 export function readablePath(path: string, language: Language): string {
   if (/^\.[\\/]*$/.test(path)) return { en: 'this folder', zh: '当前文件夹' }[language]
-  if (/^\.\.[\\/]*$/.test(path)) return { en: 'the folder above', zh: '上级文件夹' }[language]
+  if (/^\.\.[\\/]*$/.test(path)) return { en: 'the parent folder', zh: '上级文件夹' }[language]
   return compactPath(path.replace(/^(?:\.[\\/]+)+/, '')) || path
 }
 

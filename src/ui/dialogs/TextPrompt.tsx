@@ -65,7 +65,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
       <ScrollView style={sheetContent.scroll} contentContainerStyle={styles.content}>
         {request.isOvertaken && (
           <AppText variant="secondary" tone="inkSecondary">
-            {t('This has become “{name}” on your computer since. Yours would take its place.', {
+            {t('This was changed to “{name}” on your computer. Saving your text will replace it.', {
               name: request.given,
             })}
           </AppText>

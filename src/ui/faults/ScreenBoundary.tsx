@@ -15,7 +15,7 @@ export function FaultPage({ onRetry }: { onRetry: () => void }) {
   return (
     <PlainPage
       title={t("This page can't be shown.")}
-      detail={t('Something on it was not as expected. Everything else still works.')}
+      detail={t('Something went wrong here. The rest of the app still works.')}
     >
       <PillButton tall look="strong" label={t('Try again')} onPress={onRetry} />
       <HomeButton />

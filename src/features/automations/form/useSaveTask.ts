@@ -139,7 +139,10 @@ export function useSaveTask(
       const rights = saved && !draft.isOpen && takenBack(known, touched())
       if (!rights) return
       await command('automations.save', { id: known.id!, ...rights }).catch(() =>
-        tell(t('Only half done'), t('The task still has the rights that you took back. Change it again.')),
+        tell(
+          t('Only partly done'),
+          t('The task still has the permissions you removed. Open the task and remove them again.'),
+        ),
       )
     }
     await run(

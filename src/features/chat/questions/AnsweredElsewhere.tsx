@@ -14,7 +14,7 @@ export function AnsweredElsewhere({ prompt, stepper }: { prompt: QuestionPrompt;
       <PromptHeading icon="computer" title={t('Answer on your computer')} titleLines={2} />
       {prompt.title && <AppText tone="ink">{inOneParagraph(prompt.title)}</AppText>}
       <AppText variant="secondary" tone="inkSecondary">
-        {t("Tarn asks something that this app can't show.")}
+        {t("Tarn is asking something this app can't show.")}
       </AppText>
     </PromptCard>
   )

@@ -60,7 +60,7 @@ export function useAnswer(conversationId: string, asked: QuestionPrompt, shown: 
       const isUnanswered = error instanceof NoLongerAsked || error instanceof ChangedSince
       // The first answer counts, wherever it was given.
       if (isRefused && !isAsked.current && !isUnanswered)
-        tell(t('Answered elsewhere'), t('Your answer came after another one.'), titled)
+        tell(t('Answered elsewhere'), t('Another answer arrived first, so yours wasn’t used.'), titled)
       else reportFailure(t('Answer not sent'), error, titled)
       return false
     }

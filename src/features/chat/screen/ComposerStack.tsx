@@ -115,7 +115,7 @@ export function ComposerStack(props: ComposerStackProps) {
           ...(!isCoordinated && {
             project: { name: project.name, color: project.color, none, onPress: onPickProject },
           }),
-          permission: { label: mode?.label ?? t('Not known yet'), onPress: () => open('access') },
+          permission: { label: mode?.label ?? t('Not loaded yet'), onPress: () => open('access') },
           planFirst: { on: plan.on, onChange: plan.change },
           createImage: {
             on: image !== null,

@@ -141,7 +141,9 @@ function Found({ folder, text }: { folder: WorkingFolder; text: string }) {
       initialNumToRender={16}
       showsVerticalScrollIndicator={false}
       contentContainerStyle={room}
-      {...(truncated && { ListFooterComponent: <Note>{t('There is more. Type on to find it.')}</Note> })}
+      {...(truncated && {
+        ListFooterComponent: <Note>{t('There are more results. Keep typing to narrow them down.')}</Note>,
+      })}
       ListEmptyComponent={
         error ? (
           <Missing reason={error} onRetry={refresh} />

@@ -5,9 +5,9 @@ import { isSameChange } from '@/tarn/git/changedFiles'
 import type { WorkingFile } from '@/tarn/methods/git'
 
 const BECAME: Readonly<Record<NonNullable<ChangedFile['became']>, TextKey>> = {
-  link: 'This is a link to another file',
-  program: 'This can be run as a program now',
-  plain: 'This is an ordinary file now',
+  link: 'Symbolic link',
+  program: 'Made executable',
+  plain: 'Now a regular file',
 }
 
 const head = (text: string): DiffLine => ({ kind: 'hunk', text, oldNumber: null, newNumber: null })
@@ -17,15 +17,15 @@ export function wholeDiff(file: WorkingFile): DiffLine[] {
   if (!inCommit || !unstaged) return diffOf(file)
   const isBack = isSameChange(inCommit, file)
   return [
-    head(isBack ? t('Staged, though the file is as it was before') : t('Staged')),
+    head(isBack ? t('Staged, but the file has since been changed back') : t('Staged')),
     ...diffOf(inCommit),
-    ...(isBack ? [] : [head(t('As the file is now')), ...diffOf(file)]),
+    ...(isBack ? [] : [head(t('Current file')), ...diffOf(file)]),
   ]
 }
 
 function diffOf({ movedFrom, became, lines }: ChangedFile): DiffLine[] {
   return [
-    ...(movedFrom === undefined ? [] : [head(t('This was called {name}', { name: movedFrom }))]),
+    ...(movedFrom === undefined ? [] : [head(t('Renamed from {name}', { name: movedFrom }))]),
     ...(became ? [head(t(BECAME[became]))] : []),
     ...lines,
   ]

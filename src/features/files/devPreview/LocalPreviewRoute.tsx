@@ -126,8 +126,8 @@ function useAgreed(url: string, isLocal: boolean): boolean {
   useLeaveOnce(isRefused)
   const answer = useStableCallback(async () => {
     const question = {
-      title: t('Open a page of your computer?'),
-      message: t('A link leads to {address}. To show it, your computer asks that server.', {
+      title: t('Open a page through your computer?'),
+      message: t('This link leads to {address}. Your computer will load the page and show it here.', {
         address: addressName(url),
       }),
       confirm: t('Open'),

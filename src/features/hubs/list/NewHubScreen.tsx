@@ -86,8 +86,10 @@ export function NewHubScreen() {
     })
     if (!isAsWished)
       tell(
-        t('Only half done'),
-        t('The project is there, but not with the look you chose. Choose it again in its settings.'),
+        t('Only partly done'),
+        t(
+          'The project was created, but without the appearance you chose. Choose it again in the project settings.',
+        ),
       )
   }
   const sayFailure = (failure: unknown) =>

@@ -59,7 +59,7 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
     } catch (failure) {
       const title = t('Couldn’t save document')
       if (isOvertaken(document.snapshot()))
-        tell(title, t('This text has changed on your computer since. Yours would take its place.'))
+        tell(title, t('This text has changed on your computer. Saving yours will overwrite those changes.'))
       else reportFailure(title, failure)
     }
   }
@@ -73,7 +73,7 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
       {known && isChoice && (
         <View style={styles.choice}>
           <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
-            {t('This text has changed on your computer since. Yours would take its place.')}
+            {t('This text has changed on your computer. Saving yours will overwrite those changes.')}
           </AppText>
           <Segments
             options={[

@@ -25,9 +25,9 @@ export async function followLink(link: LinkWords, target: string, open: () => un
   if (words !== null) {
     const host = hostOf(url) ?? url
     const address = addressName(url)
-    const message = t('The link reads {words}, but leads to {host}.', { words: quotedName(words), host })
+    const message = t('The link says {words}, but goes to {host}.', { words: quotedName(words), host })
     const agreed = await ask({
-      title: t('Open another address?'),
+      title: t('This link goes somewhere else'),
       message: address === host ? message : `${message}\n\n${address}`,
       confirm: t('Open'),
     })

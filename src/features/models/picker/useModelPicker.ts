@@ -55,7 +55,7 @@ const WITHOUT_ACCESS = 'fx'
 
 const aboutNextChat = () => ({
   title: now('Start a new chat with this account?'),
-  message: now('This chat keeps its own. What you have written here goes along.'),
+  message: now('This chat keeps its current account. Your draft will move to the new chat.'),
   confirm: now('New chat'),
 })
 

@@ -120,7 +120,7 @@ export function DrawerList(props: DrawerListProps) {
       case 'cut':
         return (
           <AppText variant="secondary" tone="inkSecondary" style={{ padding: space.md }}>
-            {t('More may match. Write more to find them.')}
+            {t('There may be more results. Keep typing to narrow them down.')}
           </AppText>
         )
       case 'more':
@@ -161,7 +161,7 @@ export function DrawerList(props: DrawerListProps) {
           {query && search.loading ? (
             <ActivityIndicator color={colors.inkSecondary} />
           ) : query && search.error !== null ? (
-            <Missing reason={t('Nothing saved on this phone matches.')} onRetry={search.refresh} />
+            <Missing reason={t('No matches on this phone.')} onRetry={search.refresh} />
           ) : query ? (
             <AppText variant="secondary" tone="inkSecondary">
               {t('Nothing matches.')}

@@ -59,7 +59,7 @@ export function PageDialog({
           <View style={isTight && styles.line}>
             <AppText variant="heading">{t('Page dialog')}</AppText>
             <AppText variant="secondary" tone="muted" style={styles.site}>
-              {siteName(asking?.url ?? '') ?? t('One of the open pages')}
+              {siteName(asking?.url ?? '') ?? t('From one of the open pages')}
             </AppText>
           </View>
           <ScrollView style={styles.message} bounces={false}>

@@ -191,7 +191,7 @@ describe('the computer’s own screen', () => {
     for (let round = 0; round < 3; round++) {
       for (let taps = 0; taps < 3; taps++) tap(...LAMP)
       await until(view => !view.leaseState.canSendInput)
-      expect(session.snapshot().graveNotice).toContain('may still be done there')
+      expect(session.snapshot().graveNotice).toContain('may still go through')
       await session.takeOver()
       expect(session.snapshot().leaseState.canSendInput).toBe(false)
     }
@@ -210,7 +210,7 @@ describe('the computer’s own screen', () => {
     await desktop.refuse('computer.getState', 'Busy')
     await until(view => view.desktopStale)
     tap(...LAMP)
-    expect(session.snapshot().toast).toBe('This picture is old. Wait for a new one.')
+    expect(session.snapshot().toast).toBe('The screen isn’t up to date. Wait for it to refresh.')
     await desktop.behave()
     await until(view => !view.desktopStale)
     await desktop.ask('server.updateSettings', { computerUse: { input: false } })
@@ -243,7 +243,7 @@ describe('the computer’s own screen', () => {
       session.showToast('')
       act()
       expect(session.snapshot()).toMatchObject({
-        toast: 'This picture is old. Wait for a new one.',
+        toast: 'The screen isn’t up to date. Wait for it to refresh.',
         leaseState: { canSendInput: true },
       })
     }
@@ -472,7 +472,7 @@ describe('an agent’s browser', () => {
     session.pressKey('enter')
     copied = 'w'
     await session.pastePhoneClipboardToRemote()
-    expect(session.snapshot().toast).toContain('Another page came')
+    expect(session.snapshot().toast).toContain('The page changed')
     expect([await typed(), await outcomes('serverBrowser.key')]).toEqual(['secr', []])
     await look()
     session.toggleModifier('ctrl')
@@ -529,7 +529,7 @@ describe('an agent’s browser', () => {
     await session.takeOver()
     tap(690, 235)
     expect(session.snapshot()).toMatchObject({
-      toast: 'This picture is old. Wait for a new one.',
+      toast: 'The screen isn’t up to date. Wait for it to refresh.',
       statusBadge: { text: 'Reconnecting…' },
     })
     const bytes = await picture

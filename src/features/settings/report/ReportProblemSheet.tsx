@@ -84,8 +84,8 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
     const isOnItsWay = busy && step.at === 'review'
     if (isWritten) {
       const confirmed = await ask({
-        title: isOnItsWay ? t('Close without knowing whether it arrives?') : t('Discard this report?'),
-        message: t('What you wrote is not kept.'),
+        title: isOnItsWay ? t('Close while the report is being sent?') : t('Discard this report?'),
+        message: t('Your text won’t be saved.'),
         confirm: isOnItsWay ? t('Close') : t('Discard'),
         destructive: true,
       })

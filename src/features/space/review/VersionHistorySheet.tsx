@@ -52,7 +52,7 @@ export function VersionHistorySheet({ pageId, open, onClose }: PageSheetProps) {
           ))}
         </ChoiceCard>
         {versions.length === VERSIONS && (
-          <SettingsNote>{t('Older versions are on your computer.')}</SettingsNote>
+          <SettingsNote>{t('Older versions are available on your computer.')}</SettingsNote>
         )}
       </SheetList>
     </PageSheet>

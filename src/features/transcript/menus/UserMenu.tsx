@@ -59,7 +59,9 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
         if (!isGone && !(failure instanceof ChangedSince))
           return reportFailure(t('Couldn’t send'), failure, titled)
         outgoing.drafts.restoreToDraft(isGone ? newChat : draftKey, { text: written, attachments: [] })
-        const where = t('This chat has gone on meanwhile. What you wrote is in its message field.')
+        const where = t(
+          'This chat has new messages, so your edit wasn’t sent. Your text is now in the message field.',
+        )
         tell(t('Couldn’t send'), isGone ? new ChatGone() : where)
       }
       words.takeAnswer(next)

@@ -34,7 +34,7 @@ test.each(ACTIONS)('%o is asked of the service and of an agent alike', (wish, is
   const request = buildEditPromptPayload(wish, { ...(mode === 'mask' && { maskImage: 'mask' }) })
   expect(request).toMatchObject(sent)
   expect(request.prompt).not.toBe('')
-  expect(wordsOfOrder(request.prompt)).toMatch(/blue$|^Resized to 16:9$|^Without its background$/)
+  expect(wordsOfOrder(request.prompt)).toMatch(/blue$|^Resized to 16:9$|^Background removed$/)
   expect(buildChatImageEditInstruction(request, 'en')).toMatch(asked)
   expect(buildChatImageEditInstruction(request, 'zh')).toMatch(/^请/)
 })

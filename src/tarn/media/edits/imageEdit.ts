@@ -20,7 +20,7 @@ const RESIZED = /^Resize and adapt the composition to (\d+:\d+) while /
 
 /** What was asked for, as people read it: the app's own orders are written for the media service. */
 export function wordsOfOrder(prompt: string): string {
-  if (prompt === NO_BACKGROUND) return t({ en: 'Without its background', zh: '已去除背景' })
+  if (prompt === NO_BACKGROUND) return t({ en: 'Background removed', zh: '已去除背景' })
   const ratio = RESIZED.exec(prompt)?.[1]
   return ratio ? t({ en: 'Resized to {ratio}', zh: '已调整为 {ratio}' }, { ratio }) : prompt
 }

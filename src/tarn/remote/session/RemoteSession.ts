@@ -191,7 +191,7 @@ export class RemoteSession {
     if (this.isOver || this.lease.snapshot().mode === 'stopped') return
     if (isGiven && this.facts.connected && this.needs.app.state() === 'active') this.lease.takeOver()
     else if (isHeard && !this.facts.canOperateBrowser) this.showToast(viewOnly())
-    else if (!this.facts.toast) this.showToast(t('Your computer didn’t answer in time. Try again.'))
+    else if (!this.facts.toast) this.showToast(t('Your computer didn’t respond in time. Try again.'))
   }
 
   /** Otherwise the person is told why not. */
@@ -364,7 +364,7 @@ export class RemoteSession {
   }
 
   private tellOfPage(): void {
-    this.showToast(t('Another page came while you typed. Look at it, then go on.'))
+    this.showToast(t('The page changed while you were typing. Check it before you continue.'))
   }
 
   /** Half a password is worse in the next page's field than nowhere: it goes on after a pause. */
@@ -384,7 +384,7 @@ export class RemoteSession {
     const { clipboard } = this.needs
     if (!this.lease.snapshot().canSendInput) return this.showToast(t('Take over first to paste'))
     if (!clipboard.canRead()) {
-      return this.showToast(t('This browser lends its clipboard only to pages with a secure address.'))
+      return this.showToast(t('This browser only allows pasting on secure (HTTPS) pages.'))
     }
     const { pages } = this
     this.isReadingClipboard = true
@@ -545,6 +545,6 @@ const RELEASED: Partial<Record<ReleaseReason, TextKey>> = {
   expired: 'Control lease expired. Tap Take over to resume.',
   background: 'Control released while the app was in the background.',
   disconnected: 'Control released: the connection to your computer was lost.',
-  'stale-input': 'Control released: your computer didn’t answer in time.',
+  'stale-input': 'Control released: your computer didn’t respond in time.',
   'preempted-by-other': 'Another viewer is in control',
 }

@@ -239,7 +239,9 @@ export class DesktopSurface implements Surface {
     if (event.kind === 'text') return this.type(event, isWanted)
     const places = 'from' in event ? [event.from, event.to] : 'point' in event ? [event.point] : []
     if (places.some(place => isOffMainDisplay(place, this.capture))) {
-      this.stage.showToast(t('Phones can’t reach this place. Move the window to the main display.'))
+      this.stage.showToast(
+        t('This part of the screen can’t be controlled from a phone. Move the window to the main display.'),
+      )
       return
     }
     const { durationMs = DEFAULT_DRAG_MS } = event.kind === 'drag' ? event : { durationMs: 0 }

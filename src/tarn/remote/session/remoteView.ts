@@ -211,7 +211,7 @@ function statusBadge(facts: RemoteFacts): StatusBadge {
   if (stop.state === 'unconfirmed') return { tone: 'danger', text: t('Stop not confirmed') }
   if (stop.state === 'stopping') return { tone: 'danger', text: t('Stopping…') }
   if (!facts.connected) return { tone: 'danger', text: t('Offline') }
-  if (facts.isSilent) return { tone: 'warning', text: t('Not answering') }
+  if (facts.isSilent) return { tone: 'warning', text: t('Not responding') }
   if (leaseState.mode === 'stopped') return { tone: 'danger', text: t('Stopped') }
   if (leaseState.mode === 'another-viewer')
     return { tone: 'warning', text: t('Another viewer is in control') }
@@ -234,7 +234,7 @@ function isOperable({ mode, canOperateBrowser, canInputToDesktop }: RemoteFacts)
 function blockedText(facts: RemoteFacts): string {
   if (!facts.leaseState.canSendInput) return t('Take over first to click')
   if (!facts.hasFrame) return emptyNotice(facts).text
-  if (facts.desktopStale) return t('This picture is old. Wait for a new one.')
+  if (facts.desktopStale) return t('The screen isn’t up to date. Wait for it to refresh.')
   return viewOnly()
 }
 
@@ -242,7 +242,7 @@ export const viewOnly = () =>
   t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.')
 
 function lateNotice({ mayComeLate }: RemoteFacts): string | null {
-  return mayComeLate ? t('Your computer isn’t answering. What you did last may still be done there.') : null
+  return mayComeLate ? t('Your computer isn’t responding. Your last action may still go through.') : null
 }
 
 function stopNotice(stop: StopOutcome): string | null {
