@@ -3,7 +3,7 @@
 import { t } from '@/i18n'
 import { OwnFailure } from '@/i18n/failures/ownFailure'
 import { plainFailure } from '@/i18n/failures/plainFailure'
-import { stoppedSince } from '@/tarn/adapter/stops'
+import { stoppedError } from '@/tarn/adapter/stops'
 import { ChatArchived, ChatGone, TarnbotGone } from '@/tarn/link/failures'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { toWire } from '@/tarn/outgoing/attachments'
@@ -149,14 +149,15 @@ async function expectWanted(core: WorkspaceCore, message: OutgoingMessage) {
 
 async function whyAtRest(core: WorkspaceCore, { conversationId, start }: OutgoingMessage, since: number) {
   const now = core.clock.now()
-  if (isStoppedSince(since, now)) return new OwnFailure(stoppedSince())
+  if (isStoppedSince(since, now)) return stoppedError(true)
   if (start || roomOf(conversationId) || now - since < FRESH_MS) return null
   const asked = { conversationId, since: computerNow(since) }
   const { rest, isDated } = await core.command('projectHubs.restIn', asked)
   // An agent that takes up what was written before would work where nobody looks.
   if (rest === 'archived') return new ChatArchived()
   return (
-    isDated && new OwnFailure(t('This wasn’t sent because the agent was paused. Your text is back where you wrote it.'))
+    isDated &&
+    new OwnFailure(t('This wasn’t sent because the agent was paused. Your text is back where you wrote it.'))
   )
 }
 

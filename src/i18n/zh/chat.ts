@@ -190,6 +190,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
     '这个对话已不在你的电脑上。你写的内容在“新建对话”里。',
   'This chat was archived before your message was sent. Your text is now under “New chat”.':
     '消息发出之前，这个对话已被归档。你写的内容在“新建对话”里。',
+  'Nothing was started because you pressed “Emergency stop”.': '你按了“紧急停止”，因此什么都没有启动。',
   'This wasn’t sent because you pressed “Emergency stop”. Your text is back where you wrote it.':
     '你写下这条消息后按了“紧急停止”，内容已放回原处。',
   'This wasn’t sent because the agent was paused. Your text is back where you wrote it.':

@@ -51,10 +51,12 @@ export async function sendMessage(
     return doneIf(earlier.hasMessage)
   }
   if (retry && (await look())) return {}
-  const send = () => sendInto(computer, threadId, { ...message, messageId }, commandId)
+  const isFromOutbox = message.messageId !== undefined
+  const sent = { ...message, messageId, isDraftRestored: isFromOutbox }
+  const send = () => sendInto(computer, threadId, sent, commandId)
   try {
     // What waits in the outbox goes again from there.
-    return await (message.messageId === undefined ? untilMade(send, look) : send())
+    return await (isFromOutbox ? send() : untilMade(send, look))
   } catch (failure) {
     if (deliveryAfter(failure) !== 'refused') throw failure
     const chat = await chatNow(computer, threadId).catch(() => undefined)
@@ -73,11 +75,12 @@ async function sendInto(
     appMention,
     saidAt,
     isWanted = () => true,
-  }: OutgoingText,
+    isDraftRestored,
+  }: OutgoingText & { isDraftRestored: boolean },
   commandId: string,
 ): Promise<Done> {
   const files = await uploadAll(computer, threadId, attachments)
-  await afterStops(computer)
+  await afterStops(computer, { isDraftRestored })
   const message = userMessage(messageId, text, files, appMention)
   return withChatNow(computer, threadId, WAITING.leavesWithinMs, (chat, options) => {
     if (!chat) throw unavailable()

@@ -78,7 +78,7 @@ export async function startSession(
   if (!earlier?.hasMessage) {
     const files = await uploadAll(computer, threadId, request.attachments)
     const message = userMessage(messageId, text, files, request.appMention)
-    await afterStops(computer, wantedAt)
+    await afterStops(computer, { wantedAt, isDraftRestored: true })
     // It may have been found at the computer since it was made.
     const settingsOfTurn = () => runsWith.overStart(threadId, settingsNow())
     const settings = settingsOfTurn()

@@ -211,20 +211,35 @@ export function stopsOf(computer: Computer): Stops {
   return stops
 }
 
+interface StopCheck {
+  /** When the user asked for the action. Default now. */
+  wantedAt?: number
+  /** The action sends a message whose text goes back to its draft if this check fails. Default false. */
+  isDraftRestored?: boolean
+}
+
 /**
  * For whatever sets an agent to work after a stop was pressed: it must not get there first, and be stopped with the rest.
  * Fails for what was on its way when everything was stopped: making a copy of a project may take minutes.
  */
-export async function afterStops(computer: Computer, wantedAt = computer.phone.clock.now()): Promise<void> {
+export async function afterStops(
+  computer: Computer,
+  { wantedAt = computer.phone.clock.now(), isDraftRestored = false }: StopCheck = {},
+): Promise<void> {
   const stops = ofComputers.get(computer)
   await stops?.goFirst()
   const now = computer.phone.clock.now()
-  if (isStoppedSince(wantedAt, now)) throw new OwnFailure(stoppedSince())
+  if (isStoppedSince(wantedAt, now)) throw stoppedError(isDraftRestored)
   if (stops) stops.begunAt = now
 }
 
-export const stoppedSince = () =>
-  t('This wasn’t sent because you pressed “Emergency stop”. Your text is back where you wrote it.')
+/** For an action that an emergency stop prevented. */
+export const stoppedError = (isDraftRestored: boolean): OwnFailure =>
+  new OwnFailure(
+    isDraftRestored
+      ? t('This wasn’t sent because you pressed “Emergency stop”. Your text is back where you wrote it.')
+      : t('Nothing was started because you pressed “Emergency stop”.'),
+  )
 
 export function forgetStops(computer: Computer): void {
   ofComputers.get(computer)?.dispose()

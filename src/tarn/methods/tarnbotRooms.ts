@@ -134,7 +134,7 @@ export const tarnbotRoomsModule = {
         ...(picked.length > 0 && { picked }),
         ...(files.length > 0 && { attachments: files }),
       }
-      await afterStops(computer)
+      await afterStops(computer, { isDraftRestored: true })
       return computer.make('tarnbotRoom.send', message, done)
     },
 

@@ -6,6 +6,7 @@ import { FEATURE_MODULES } from '../methods/featureModules'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
+import { recallEmergencyStop } from './lastStop'
 import { stopEverything } from './stopEverything'
 
 let computer: ScriptedComputer
@@ -448,6 +449,42 @@ test('a chat that waited for its copy of the project doesn’t begin after a sto
   await begin()
   expect(began()).toBe(true)
 })
+
+const DRAFT_RESTORED =
+  'This wasn’t sent because you pressed “Emergency stop”. Your text is back where you wrote it.'
+const NOT_STARTED = 'Nothing was started because you pressed “Emergency stop”.'
+
+test.each<[string, string, object, string]>([
+  [
+    'a message',
+    'conversation.send',
+    { conversationId: 'lamp', text: 'Hello', messageId: 'm' },
+    DRAFT_RESTORED,
+  ],
+  ['a message to a group chat', 'tarnbot.room.send', { roomId: 'room', text: 'Hello' }, DRAFT_RESTORED],
+  ['a text from no message field', 'conversation.send', { conversationId: 'lamp', text: 'Hi' }, NOT_STARTED],
+  ['a retry', 'session.retry', { conversationId: 'lamp', how: 'continue' }, NOT_STARTED],
+  ['"Run now"', 'automations.runNow', { id: 'task' }, NOT_STARTED],
+  ['"Resume"', 'tarnbot.resume', { tarnbotId: 'ada' }, NOT_STARTED],
+])(
+  'an emergency stop mentions the draft only if a message was restored to it: %s',
+  async (_, method, params, text) => {
+    let confirmStop = () => {}
+    computer.link.answer(
+      'orchestration.dispatchCommand',
+      () => new Promise(done => (confirmStop = () => done('taken'))),
+    )
+    void stopLamp()
+    await settle()
+    const refused = computer.adapter.request(method as never, params as never).catch(({ message }) => message)
+    await computer.clock.advance(1000)
+    recallEmergencyStop(computer.clock.now())
+    confirmStop()
+    await settle()
+    recallEmergencyStop(0)
+    expect(await refused).toBe(text)
+  },
+)
 
 test('whoever is written to at the computer seconds after a stop of everything works on, though another agent never comes to rest', async () => {
   works({ lamp: 'one', ada: 'one' })
