@@ -68,6 +68,15 @@ test('a new snapshot brings its own order, and the same threads stay the same ob
   expect(fresh.threads.get('a')).toBe(held.threads.get('a'))
 })
 
+test.each([
+  ['projects', [sampleProject({ id: 'first' }), sampleProject({ id: 'second' })]],
+  ['threads', [sampleThread({ id: 'first' }), sampleThread({ id: 'second' })]],
+] as const)('a snapshot that differs only in the order of its %s reorders them', (field, items) => {
+  const before = applyShellItems(EMPTY_SHELL, [snapshot({ [field]: items })])
+  const after = applyShellItems(before, [snapshot({ [field]: items.toReversed() })])
+  expect([...after[field].keys()]).toEqual(['second', 'first'])
+})
+
 describe('pins', () => {
   test('follow the order of the sidebar, and equal places the key', () => {
     const sidebarOrderItems = [

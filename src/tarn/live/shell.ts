@@ -112,8 +112,12 @@ class ShellChanges {
   }
 }
 
+/** True if both have equal items in the same order, which is the order that lists show. */
 function holdsAll<Item extends { id: string }>(held: ReadonlyMap<string, Item>, fresh: Item[]): boolean {
-  return held.size === fresh.length && fresh.every(item => structuralEqual(held.get(item.id), item))
+  const current = [...held.values()]
+  return (
+    current.length === fresh.length && fresh.every((item, index) => structuralEqual(current[index], item))
+  )
 }
 
 function keepingHeld<Item extends { id: string }>(
