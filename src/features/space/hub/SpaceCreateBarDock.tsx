@@ -5,6 +5,7 @@ import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
+import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import {
   disc,
@@ -31,6 +32,7 @@ export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
   const { popover } = useElevation()
   const [text, setText] = useKeptText('space wish')
   const wish = text.trim()
+  const hint = t('Create a doc, slide deck, image, or web page…')
   const send = () => {
     if (!wish) {
       onMenu()
@@ -51,15 +53,22 @@ export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
         >
           <Icon name="add" color={ink} />
         </Pressable>
-        <AppTextInput
-          value={text}
-          onChangeText={setText}
-          accessibilityLabel={t('Create a doc, slide deck, image, or web page…')}
-          placeholder={t('Create a doc, slide deck, image, or web page…')}
-          returnKeyType="send"
-          onSubmitEditing={send}
-          style={styles.field}
-        />
+        <View style={styles.field}>
+          {text === '' && (
+            // The field's own placeholder is cut off after one line, which is too short on a phone.
+            <AppText variant="secondary" tone="inkHint" numberOfLines={2} aria-hidden>
+              {hint}
+            </AppText>
+          )}
+          <AppTextInput
+            value={text}
+            onChangeText={setText}
+            accessibilityLabel={hint}
+            returnKeyType="send"
+            onSubmitEditing={send}
+            style={styles.input}
+          />
+        </View>
         {wish !== '' && (
           <Pressable
             role="button"
@@ -93,10 +102,12 @@ const useStyles = themedStyles(colors => ({
   },
   button: disc(BUTTON),
   send: { backgroundColor: colors.ink },
+  field: { flex: 1, minWidth: 0, alignSelf: 'stretch', justifyContent: 'center' },
   // The bar is its box.
-  field: {
-    flex: 1,
-    minWidth: 0,
+  input: {
+    position: 'absolute',
+    inset: 0,
+    padding: 0,
     ...typography.ui,
     color: colors.ink,
     outlineStyle: 'solid',
