@@ -29,7 +29,7 @@ export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
   const t = useT()
   const styles = useStyles()
   const { ink, paper } = useColors()
-  const { popover } = useElevation()
+  const { composer } = useElevation()
   const [text, setText] = useKeptText('space wish')
   const wish = text.trim()
   const hint = t('Create a doc, slide deck, image, or web page…')
@@ -44,7 +44,7 @@ export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
   }
   return (
     <View style={styles.place}>
-      <View style={[popover, styles.capsule]}>
+      <View style={[composer, styles.capsule]}>
         <Pressable
           role="button"
           aria-label={t('New')}
