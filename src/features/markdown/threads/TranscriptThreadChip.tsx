@@ -52,7 +52,7 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
   if (inline) {
     return (
       <Text testID="transcript-thread-chip" role="link" style={styles.link} onPress={open}>
-        {setApart(text)}
+        {setApart(<Text style={styles.underlined}>{text}</Text>)}
       </Text>
     )
   }
@@ -72,7 +72,9 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
 }
 
 const useStyles = themedStyles(colors => ({
-  link: { color: textColor(colors, 'accent'), fontWeight: weights.medium, textDecorationLine: 'underline' },
+  link: { color: textColor(colors, 'accent'), fontWeight: weights.medium },
+  // Not on the link itself, which also holds the spaces around the words.
+  underlined: { textDecorationLine: 'underline' },
   pill: {
     flexDirection: 'row',
     alignItems: 'center',
