@@ -76,7 +76,7 @@ export function FormField(props: FormFieldProps) {
         textAlignVertical={lines ? 'top' : 'center'}
       />
       {error || help ? (
-        <AppText variant="caption" tone={error ? 'danger' : 'inkSecondary'}>
+        <AppText variant="caption" tone={error ? 'danger' : 'inkSecondary'} style={styles.note}>
           {error || help}
         </AppText>
       ) : null}
@@ -88,6 +88,7 @@ const LINE = typography.reply.lineHeight
 const useStyles = themedStyles(colors => ({
   column: { gap: space.md },
   title: { marginLeft: space.xl },
+  note: { marginHorizontal: space.xl },
   field: {
     ...typography.reply,
     height: sizes.row,
