@@ -135,7 +135,13 @@ export function WorkerMonitorNoticePill({ notice }: { notice: WorkerNotice }) {
 
 const layout = StyleSheet.create({
   row: { paddingHorizontal: sizes.screenPadding },
-  thread: { flexDirection: 'row', alignItems: 'center', gap: space.lg, padding: space.lg },
+  thread: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.lg,
+  },
   words: { flex: 1, minWidth: 0, gap: space.xxs },
   meta: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
   chips: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.sm },
