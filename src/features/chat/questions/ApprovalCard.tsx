@@ -256,10 +256,17 @@ const useStyles = themedStyles(colors => ({
   beside: { flexDirection: 'row', alignItems: 'center', gap: space.xl },
   asked: { gap: space.md },
   choices: { gap: space.xs },
-  decisions: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md, marginBottom: space.xs },
+  decisions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    rowGap: space.md,
+    marginHorizontal: -space.md / 2,
+    marginBottom: space.xs,
+  },
   half: { flex: 1 },
   /** Equally wide, unless their words need more; in a narrow window one below the other. */
-  decision: { flexGrow: 1, minWidth: '45%', maxWidth: '100%' },
+  // The padding replaces a column gap: with a gap, two halves wouldn't fit next to each other.
+  decision: { flexGrow: 1, minWidth: '50%', maxWidth: '100%', paddingHorizontal: space.md / 2 },
   // Side by side on a turned phone, where the card would otherwise reach under the header.
   others: {
     flexDirection: 'row',
