@@ -45,7 +45,7 @@ export function ProjectPage({ project }: { project: Project }) {
           icon="compose"
           label={t('New chat in this project')}
           onPress={() => start()}
-          style={{ alignSelf: 'flex-start', marginTop: space.md }}
+          style={{ alignSelf: 'flex-start', marginTop: space.lg }}
         />
         <SettingsHeading>{t('Chats')}</SettingsHeading>
         <Chats projectId={projectId} />

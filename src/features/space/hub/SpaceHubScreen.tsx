@@ -105,7 +105,7 @@ export function SpaceHubScreen() {
   if (view.kind === 'image')
     return (
       <SessionScreen title={t('Space')}>
-        <View style={{ flex: 1, paddingTop: pageTop + space.lg, paddingBottom: dockBottom }}>
+        <View style={{ flex: 1, paddingTop: pageTop + space.xl, paddingBottom: dockBottom }}>
           <View style={PAGE_COLUMN}>
             <KindChips chosen={view.kind} onChoose={choose} />
           </View>
@@ -124,7 +124,7 @@ export function SpaceHubScreen() {
         style={{ flex: 1 }}
         contentContainerStyle={{
           ...PAGE_COLUMN,
-          paddingTop: pageTop + space.lg,
+          paddingTop: pageTop + space.xl,
           paddingBottom: bottom + space.xl,
         }}
         ItemSeparatorComponent={Gap}
