@@ -303,6 +303,7 @@ const useStyles = themedStyles(colors => ({
   },
   snippets: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md },
   snippet: {
+    maxWidth: '100%',
     paddingHorizontal: space.lg,
     paddingVertical: space.sm,
     borderRadius: radii.card,

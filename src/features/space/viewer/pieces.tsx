@@ -38,31 +38,43 @@ export function Labelled({ label, children }: { label: string; children: string 
   )
 }
 
-export function Counts({ counts }: { counts: readonly (readonly [number, string])[] }) {
+type Count = readonly [number, string]
+
+/** Boxes of equal width. They wrap in pairs, so that no box is left alone in a line. */
+export function Counts({ counts }: { counts: readonly Count[] }) {
   const styles = useStyles()
+  const pairs: (readonly Count[])[] = []
+  for (let index = 0; index < counts.length; index += 2) pairs.push(counts.slice(index, index + 2))
   return (
     <View style={styles.counts}>
-      {counts.map(([count, label]) => (
-        <View key={label} style={styles.count}>
-          <AppText variant="heading" tone="ink" style={tabularNums}>
-            {String(count)}
-          </AppText>
-          <AppText variant="caption" tone="muted">
-            {label}
-          </AppText>
+      {pairs.map(pair => (
+        <View key={pair[0]?.[1]} style={styles.pair}>
+          {pair.map(([count, label]) => (
+            <View key={label} style={styles.count}>
+              <AppText variant="heading" tone="ink" style={tabularNums}>
+                {String(count)}
+              </AppText>
+              <AppText variant="caption" tone="muted">
+                {label}
+              </AppText>
+            </View>
+          ))}
         </View>
       ))}
     </View>
   )
 }
 
+/** Minimum width of a pair: a phone shows one pair in a line, a tablet two. */
+const PAIR = 232
+
 const useStyles = themedStyles(colors => ({
   card: { gap: space.lg, padding: space.xl, ...panel(colors, radii.cardGroup) },
   box: { gap: space.xxs, padding: space.lg, borderRadius: radii.card, backgroundColor: colors.fillSecondary },
   counts: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md },
+  pair: { flexGrow: 1, flexBasis: PAIR, flexDirection: 'row', gap: space.md },
   count: {
-    flexGrow: 1,
-    minWidth: 96,
+    flex: 1,
     paddingHorizontal: space.lg,
     paddingVertical: space.md,
     borderRadius: radii.card,
