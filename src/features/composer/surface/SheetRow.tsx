@@ -69,13 +69,12 @@ export function SheetRow({ icon, leading, label, value, trailing, onPress, ...sp
     )
   }
   if (trailing) {
-    // The row only makes the place to press the control larger: what is spoken and focused is the control. Around it,
-    // the row would hear of its presses too.
+    // The button only makes the area larger in which the control can be pressed: screen readers and keys reach the
+    // control itself. The button lies behind the control, because as its parent it would receive its presses, too.
     return (
-      <View style={styles.withControl}>
-        <RowButton accessible={false} tabIndex={-1} onPress={onPress} style={[styles.row, styles.beside]}>
-          {face}
-        </RowButton>
+      <View style={styles.row}>
+        <RowButton accessible={false} tabIndex={-1} onPress={onPress} style={styles.behind} />
+        <View style={styles.beside}>{face}</View>
         {trailing}
       </View>
     )
@@ -95,8 +94,8 @@ const useStyles = themedStyles(colors => ({
   well: { ...square(56), borderRadius: radii.pill, backgroundColor: colors.fillSecondary },
   pressed: { opacity: 0.72 },
   row: { ...line, paddingHorizontal: space.xl },
-  withControl: { flexDirection: 'row', alignItems: 'center', paddingRight: space.xl },
-  beside: { flex: 1, paddingRight: space.lg },
+  behind: { position: 'absolute', inset: 0 },
+  beside: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.lg, pointerEvents: 'none' },
   mark: { width: 24, alignItems: 'center' },
   label: { flex: 1 },
   // Where both are long, the value gives way.
