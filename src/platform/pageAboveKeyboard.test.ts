@@ -6,7 +6,10 @@ import { endAboveKeyboard } from './pageAboveKeyboard.web'
 vi.mock('./mouse', () => ({ hasMouse: vi.fn(() => false) }))
 
 let stop = () => {}
-afterEach(() => stop())
+afterEach(() => {
+  stop()
+  vi.useRealTimers()
+})
 
 interface Case {
   height?: number
@@ -49,4 +52,25 @@ test.each<[string, Case, Room?]>([
   expect(scrollTo).not.toHaveBeenCalled()
   expect(show(whole)).toEqual(['', ''])
   expect(scrollTo.mock.calls).toEqual(isTakenBack ? [[0, 0]] : [])
+})
+
+test.each<[string, string | null, number]>([
+  ['comes into view once the keyboard is open', null, 1],
+  ['stays where the user has dragged it meanwhile', 'touchmove', 0],
+  ['stays where the user has scrolled it meanwhile', 'wheel', 0],
+])('the field %s', (_, movement, times) => {
+  vi.useFakeTimers()
+  const seen = Object.assign(new EventTarget(), { height: 664, scale: 1, pageTop: 0 })
+  vi.stubGlobal('visualViewport', seen)
+  vi.mocked(hasMouse).mockReturnValue(false)
+  document.body.innerHTML = '<textarea></textarea>'
+  const field = document.querySelector('textarea')!
+  field.scrollIntoView = vi.fn()
+  stop = endAboveKeyboard()
+  field.focus()
+  seen.height = 364
+  seen.dispatchEvent(new Event('resize'))
+  if (movement) field.dispatchEvent(new Event(movement, { bubbles: true }))
+  vi.runAllTimers()
+  expect(field.scrollIntoView).toHaveBeenCalledTimes(times)
 })

@@ -64,10 +64,13 @@ export function endAboveKeyboard(): () => void {
 
   let settled: ReturnType<typeof setTimeout> | undefined
   let isResized = false
+  /** Reset by each resize. */
+  let hasUserScrolled = false
   let told = 0
   const follow = ({ type }: Event) => {
     if (type === 'resize') {
       isResized = true
+      hasUserScrolled = false
       told = seen.height
     }
     look()
@@ -79,10 +82,18 @@ export function endAboveKeyboard(): () => void {
       isMoved &&= isOpen
       const field = document.activeElement
       // What was scrolled by hand stays so.
-      if (isResized && isOpen && isField(field)) field?.scrollIntoView({ block: 'nearest' })
+      if (isResized && !hasUserScrolled && isOpen && isField(field))
+        field?.scrollIntoView({ block: 'nearest' })
       isResized = false
     }, SETTLED_MS)
   }
+  const noteUserScroll = () => {
+    hasUserScrolled = true
+  }
+  // Capturing, so that no other listener can stop the event first.
+  const early = { capture: true, passive: true }
+  window.addEventListener('touchmove', noteUserScroll, early)
+  window.addEventListener('wheel', noteUserScroll, early)
   seen.addEventListener('resize', follow)
   seen.addEventListener('scroll', follow)
   // All that is told where the document itself is scrolled.
@@ -90,6 +101,8 @@ export function endAboveKeyboard(): () => void {
   return () => {
     clearTimeout(settled)
     document.removeEventListener('focusin', look)
+    window.removeEventListener('touchmove', noteUserScroll, early)
+    window.removeEventListener('wheel', noteUserScroll, early)
     seen.removeEventListener('resize', follow)
     seen.removeEventListener('scroll', follow)
     window.removeEventListener('scroll', follow)
