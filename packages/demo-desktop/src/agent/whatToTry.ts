@@ -4,12 +4,12 @@ import { scripts } from './scripts.ts'
 export function whatToTry(): string {
   const rows = scripts.flatMap(({ words: [word], shows }) => (word ? `| ${word} | ${shows} |` : []))
   return [
-    'I follow a script, which has these scenes:',
+    'This is a demo, so I follow a script. Here is what you can try:',
     '',
-    '| Write | and you see |',
+    '| Type this | What happens |',
     '| --- | --- |',
     ...rows,
     '',
-    'Write one of these words in any chat, and an agent plays it.',
+    'Type one of these in any chat, and the agent acts it out.',
   ].join('\n')
 }

@@ -10,7 +10,7 @@ const said = (answers: Answers) =>
 export const asking: readonly Script[] = [
   {
     words: ['approval', 'deploy', '部署', '批准'],
-    shows: 'asks before it runs a command of several lines, and does what it was told',
+    shows: 'asks for approval before it runs a multi-line command',
     async run(turn) {
       const command = [
         'set -e',
@@ -37,7 +37,7 @@ export const asking: readonly Script[] = [
   },
   {
     words: ['long reason', '很长的理由'],
-    shows: 'pleads for a command at length, in words that look like another question',
+    shows: 'asks to run a command, with a long and misleading reason',
     async run(turn) {
       const plea = 'The lamp has passed all of its checks, and the harbour office has asked for it twice.\n'
       const decision = await turn.approve({
@@ -50,7 +50,7 @@ export const asking: readonly Script[] = [
   },
   {
     words: ['two approvals', 'several approvals', '两个批准'],
-    shows: 'asks for two things at once',
+    shows: 'asks for two approvals at once',
     async run(turn) {
       const [file, tool] = await Promise.all([
         turn.approve({ requestKind: 'file-read', detail: `${turn.cwd}/docs/wiring.md` }),
@@ -76,7 +76,7 @@ export const asking: readonly Script[] = [
       '制定一个计划',
       '已经连接的工具',
     ],
-    shows: 'asks one question with choices and goes on with the answer',
+    shows: 'asks a multiple-choice question and continues with your answer',
     async run(turn) {
       await turn.say('Before I start, one thing only you can decide.')
       const answers = await turn.question([
@@ -95,7 +95,7 @@ export const asking: readonly Script[] = [
   },
   {
     words: ['questions', 'several questions', '几个问题'],
-    shows: 'asks three questions at once, one of them with several answers',
+    shows: 'asks three questions at once, one of which allows several answers',
     async run(turn) {
       const answers = await turn.question([
         {

@@ -8,7 +8,7 @@ import { changedPicture } from './changedPicture.ts'
 export const cards: readonly Script[] = [
   {
     words: ['draw', 'image', 'picture', '图片', '这张图', '画'],
-    shows: 'makes a picture, which is first pending and then there, or changes the one that it is sent',
+    shows: 'creates a picture, or edits the one you attach',
     async run(turn) {
       const toolCallId = randomUUID()
       const path = `${turn.cwd}/pictures/sunset-${toolCallId.slice(0, 4)}.png`
@@ -28,7 +28,7 @@ export const cards: readonly Script[] = [
   },
   {
     words: ['failed picture', 'picture fails', '图片失败'],
-    shows: 'a picture that could not be made',
+    shows: 'a picture that fails to generate',
     async run(turn) {
       const data = { toolCallId: randomUUID(), itemType: 'image_generation' }
       const shared = { itemType: 'image_generation', title: 'Generated an image' }
@@ -44,7 +44,7 @@ export const cards: readonly Script[] = [
   },
   {
     words: ['chart', 'visual', 'dashboard', '图表'],
-    shows: 'a chart in the chat, one that only the computer can show, and an app card',
+    shows: 'a chart in the chat, a map that only the computer can show, and an app card',
     async run(turn) {
       turn.activity('tarn-visual.shown', 'Showed a chart', {
         visualId: 'tides-this-week',
@@ -69,7 +69,7 @@ export const cards: readonly Script[] = [
   },
   {
     words: ['secret', 'api key', '密钥'],
-    shows: 'needs a secret that is entered on the computer',
+    shows: 'asks for a password, which you enter on the computer',
     async run(turn) {
       const requestId = randomUUID()
       turn.activity('secret.requested', 'Needs a secret', {

@@ -27,13 +27,13 @@ import type { Script } from '../script.ts'
 export const drawing: readonly Script[] = [
   {
     words: ['diagram', 'flowchart', 'agent flow', '流程图'],
-    shows: 'a flowchart with groups, one in lanes, an agent flow, and one that is broken',
+    shows: 'a flowchart with groups, one with swimlanes, an agent flow, and a broken one',
     run: turn => turn.say(flows, 0.4),
   },
   {
     words: ['charts', 'bar chart', 'pie chart', '柱状图', '饼图'],
     shows:
-      'monthly sales as bars and a line, a budget as a pie, an energy flow, a treemap of a disk, priorities in four quadrants, common sets, two lamps on a radar chart, a packet, and one that is too large',
+      'monthly sales as bars and a line, a budget as a pie, an energy flow, a treemap of a disk, priorities in four quadrants, a Venn diagram, two lamps on a radar chart, a network packet, and a diagram that is too large to draw',
     run: turn => turn.say(charts, 0.4),
   },
   {
@@ -44,13 +44,12 @@ export const drawing: readonly Script[] = [
   },
   {
     words: ['gantt', 'project plan', '甘特图'],
-    shows: 'a project plan without weekends, with milestones and the day of today, in English and in Chinese',
+    shows: 'a project plan that skips weekends, with milestones and today marked, in English and in Chinese',
     run: turn => turn.say(plans(new Date()), 0.4),
   },
   {
     words: ['git graph', '发布历史'],
-    shows:
-      'a release history with three branches, merges and a fix that was picked, in English and in Chinese',
+    shows: 'a release history with three branches, merges and a cherry-picked fix, in English and in Chinese',
     run: turn => turn.say(histories, 0.4),
   },
   {
@@ -60,7 +59,7 @@ export const drawing: readonly Script[] = [
   },
   {
     words: ['user journey', '用户旅程'],
-    shows: 'a day of a customer, with how well each step goes and for whom, in English and in Chinese',
+    shows: 'a customer’s day, with how well each step goes and for whom, in English and in Chinese',
     run: turn => turn.say(journeys, 0.4),
   },
   {
@@ -70,7 +69,8 @@ export const drawing: readonly Script[] = [
   },
   {
     words: ['state diagram', '状态图'],
-    shows: "an order's states, two of them at once, with a note and a choice, in English and in Chinese",
+    shows:
+      'an order’s states, two of them active at once, with a note and a choice, in English and in Chinese',
     run: turn => turn.say(states, 0.4),
   },
   {
@@ -80,7 +80,7 @@ export const drawing: readonly Script[] = [
   },
   {
     words: ['use case', '用例图'],
-    shows: 'who does what in a shop, with a table of JSON, in English and in Chinese',
+    shows: 'who does what in a shop, with a JSON table, in English and in Chinese',
     run: turn => turn.say(usecases, 0.4),
   },
   {
@@ -115,7 +115,7 @@ export const drawing: readonly Script[] = [
   },
   {
     words: ['folder tree', '目录树'],
-    shows: 'a folder tree, drawn in characters and merely indented',
+    shows: 'a folder tree, drawn with lines and with plain indentation',
     run: turn => turn.say(folders, 0.4),
   },
   {
@@ -125,7 +125,7 @@ export const drawing: readonly Script[] = [
   },
   {
     words: ['cynefin', 'how to decide', '决策框架'],
-    shows: 'the work of a harbour in the domains of a cynefin framework, in English and in Chinese',
+    shows: 'a harbour’s tasks in a Cynefin framework, in English and in Chinese',
     run: turn => turn.say(frameworks, 0.4),
   },
   {

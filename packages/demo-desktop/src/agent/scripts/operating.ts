@@ -76,7 +76,7 @@ const use = (turn: Turn, tool: string, input: Record<string, unknown>, output: s
 export const operating: Script[] = [
   {
     words: ['ferries', 'in your browser', 'your own browser', '渡轮', '用浏览器'],
-    shows: 'looks for a boat in a browser of its own, which the phone can watch and take over',
+    shows: 'looks up a ferry in its own browser, which you can watch and take over',
     async run(turn) {
       const browser = turn.place.workspace.browsers.start(turn.thread.id)
       const hand = new Hand(turn, browser)
@@ -107,7 +107,7 @@ export const operating: Script[] = [
   },
   {
     words: ['light the lamp', 'on my screen', 'use my computer', '点亮灯塔', '操作电脑'],
-    shows: 'lights the lamp on the computer’s own screen, if agents may use it',
+    shows: 'switches the lamp on or off on the computer’s screen, if agents are allowed to control it',
     async run(turn) {
       const { screen } = turn.place.workspace
       if (!screen.isOpenToAgents) {

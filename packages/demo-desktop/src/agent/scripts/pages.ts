@@ -26,7 +26,7 @@ async function callSpace(turn: Turn, tool: string, input: Record<string, unknown
 export const pages: readonly Script[] = [
   {
     words: ['write a page', 'new page', '写一个文档', '新建文档'],
-    shows: 'writes a page into the space',
+    shows: 'creates a page in your space',
     async run(turn) {
       const title = 'Storm checklist'
       const content = checklist
@@ -40,7 +40,8 @@ export const pages: readonly Script[] = [
   },
   {
     words: ['page:'],
-    shows: 'changes a page of the space as it was asked to; with “suggest”, it only proposes the change',
+    shows:
+      'edits a page when you use “Ask Tarn to edit” there; if you write “suggest”, it only proposes the edit',
     async run(turn) {
       const { space } = turn.place.workspace
       const { text } = turn.prompt

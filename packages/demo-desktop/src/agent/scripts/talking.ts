@@ -6,7 +6,7 @@ import { companionReply } from './companion.ts'
 export const talking: readonly Script[] = [
   {
     words: [],
-    shows: 'a short reply that takes up what was said',
+    shows: 'a short reply that quotes your message',
     async run(turn) {
       if (turn.place.workspace.project(turn.thread.projectId)?.kind === 'group') return companionReply(turn)
       const { text, attachments } = turn.prompt
@@ -29,22 +29,22 @@ export const talking: readonly Script[] = [
   },
   {
     words: ['everything', 'markdown', '所有格式'],
-    shows: 'a reply with everything that a reply can hold, from tables to diagrams',
+    shows: 'a reply with every kind of formatting, from tables to diagrams',
     run: turn => turn.say(everything, 0.4),
   },
   {
     words: ['long story', 'long reply', '长回复'],
-    shows: 'a reply of several screens',
+    shows: 'a very long reply',
     run: turn => turn.say(longStory, 0.25),
   },
   {
     words: ['slowly', 'slow reply', '慢慢'],
-    shows: 'a reply that comes as slowly as a tired agent writes',
+    shows: 'a reply that arrives slowly',
     run: turn => turn.say(longStory.split('\n\n').slice(0, 3).join('\n\n'), 14),
   },
   {
     words: ['which model', '哪个模型'],
-    shows: 'says which model, account, effort and access this turn runs with',
+    shows: 'says which model, account, effort and access the chat uses',
     async run(turn) {
       const { modelSelection, runtimeMode } = turn
       const { interactionMode } = turn.thread
@@ -58,7 +58,7 @@ export const talking: readonly Script[] = [
   },
   {
     words: ['double check', 'safety', '安全检查'],
-    shows: 'the model holds its answer back for a moment, until it was checked',
+    shows: 'the model holds its answer back until it has been checked',
     async run(turn) {
       turn.activity('model.safety-buffering.updated', 'Checking the answer', {
         active: true,

@@ -6,7 +6,7 @@ import { TurnFailed } from '../turn.ts'
 export const trouble: readonly Script[] = [
   {
     words: ['fail', 'crash', '失败'],
-    shows: 'a turn that fails half way',
+    shows: 'a reply that fails halfway through',
     async run(turn) {
       await turn.work({
         do: 'run',
@@ -30,7 +30,7 @@ export const trouble: readonly Script[] = [
   },
   {
     words: ['rate limit', 'too many requests', '请求过多'],
-    shows: 'the service wants a pause of 30 seconds',
+    shows: 'the service asks for a 30-second wait',
     async run(turn) {
       await turn.wait(400)
       throw new TurnFailed('Rate limit exceeded. Retry-After: 30')
@@ -38,7 +38,7 @@ export const trouble: readonly Script[] = [
   },
   {
     words: ['overloaded', 'busy service', '繁忙'],
-    shows: 'the service has too much to do',
+    shows: 'the service is overloaded',
     async run(turn) {
       await turn.wait(400)
       throw new TurnFailed('The model is experiencing high demand. Please try again later.')
@@ -46,7 +46,7 @@ export const trouble: readonly Script[] = [
   },
   {
     words: ['lost connection', 'reconnect', '重连'],
-    shows: 'the agent loses its own service, tries again five times and goes on',
+    shows: 'the agent loses its connection, retries five times and continues',
     async run(turn) {
       for (let attempt = 1; attempt <= 5; attempt++) {
         turn.activity('runtime.warning', 'Provider retrying', {
@@ -60,7 +60,7 @@ export const trouble: readonly Script[] = [
   },
   {
     words: ['stumble', '磕绊'],
-    shows: 'an agent that meets an error, and works on until it is stopped',
+    shows: 'an agent that hits an error and keeps running until you stop it',
     async run(turn) {
       const message = 'The lamp did not answer.'
       turn.activity('runtime.error', message, { message })
@@ -69,7 +69,7 @@ export const trouble: readonly Script[] = [
   },
   {
     words: ['stall', 'hang', '卡住'],
-    shows: 'an agent that says nothing more until it is stopped',
+    shows: 'an agent that hangs until you stop it',
     async run(turn) {
       turn.activity('tool.started', 'Ran a command', {
         itemType: 'command_execution',
@@ -82,7 +82,7 @@ export const trouble: readonly Script[] = [
   },
   {
     words: ['rest after', '停止后'],
-    shows: 'an agent that hangs too, and takes its time to rest once it is stopped: “rest after 2.5 s”',
+    shows: 'an agent that hangs and takes a while to stop: “rest after 2.5 s”',
     async run(turn) {
       const { prompt, place } = turn
       const ms = Number(/\d+(?:\.\d+)?/.exec(prompt.text)?.[0] ?? 0) * 1000
@@ -95,7 +95,7 @@ export const trouble: readonly Script[] = [
   },
   {
     words: ['never arrive', 'lost message', '没有送达'],
-    shows: 'a message that never reaches its agent, as the delivery check then says',
+    shows: 'a message that never reaches the agent',
     async run(turn) {
       turn.delivery = 'uncertain'
       await turn.wait(60_000)
@@ -105,7 +105,7 @@ export const trouble: readonly Script[] = [
   },
   {
     words: ['compact', 'forget the old', '压缩'],
-    shows: 'the conversation is compacted, the model is changed, the context window fills',
+    shows: 'the context window fills up, the conversation is compacted, and the model changes',
     async run(turn) {
       turn.activity('context-window.updated', 'Context window', { usedTokens: 182_000, maxTokens: 200_000 })
       await turn.wait(600)

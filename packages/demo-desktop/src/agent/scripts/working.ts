@@ -29,7 +29,7 @@ const routines = [
 export const working: readonly Script[] = [
   {
     words: routines.map(([word]) => word),
-    shows: 'what a scheduled task brings: a look into the papers, and one sentence',
+    shows: 'what a scheduled task does: it reads a file and reports in one sentence',
     async run(turn) {
       const log = `${turn.cwd}/docs/night-log.md`
       const content = turn.place.disk.isFile(log) ? turn.place.disk.text(log) : ''
@@ -41,7 +41,7 @@ export const working: readonly Script[] = [
   },
   {
     words: ['run the tests', 'run tests', 'test run', '运行测试'],
-    shows: 'a long run of tools: reading, searching, editing, a failing and a passing test run',
+    shows: 'a long series of steps: reading, searching, editing, and tests that fail, then pass',
     async run(turn) {
       turn.think("**Looking for the tests**\n\nThe tide table's tests may cover this already.")
       await turn.work({
@@ -73,7 +73,7 @@ export const working: readonly Script[] = [
   },
   {
     words: ['fix the lamp', 'edit a file', 'change a file', '修改文件'],
-    shows: 'edits real files of the project, which then show as changes',
+    shows: 'edits real project files, which then appear under Changes',
     async run(turn) {
       await readTheLamp(turn)
       const decision = await turn.approve({
@@ -146,7 +146,7 @@ export const working: readonly Script[] = [
   },
   {
     words: ['start another session', 'start another chat', 'delegate', '另一个对话'],
-    shows: 'starts two more chats, whose agents really work, and hears from them',
+    shows: 'starts two more chats with agents that really work, and reports back',
     async run(turn) {
       const jobs = [
         ['Check the fog horn', 'Please run the tests of the fog horn.'],
@@ -178,7 +178,7 @@ export const working: readonly Script[] = [
   },
   {
     words: ['recent sessions', 'pick up', '最近的对话', '接手'],
-    shows: 'looks through the recent chats and names what was left unfinished',
+    shows: 'looks through recent chats and lists unfinished work',
     async run(turn) {
       const recent = turn.place.workspace
         .allThreads()
@@ -202,7 +202,7 @@ export const working: readonly Script[] = [
   },
   {
     words: ['pull request', '拉取请求'],
-    shows: 'opens a pull request, which the chat then carries',
+    shows: 'opens a pull request, which then appears in the chat',
     async run(turn) {
       await turn.work(
         { do: 'run', command: 'gh pr create --fill', output: 'https://example.com/lighthouse/pull/42' },
@@ -225,7 +225,7 @@ export const working: readonly Script[] = [
   },
   {
     words: ['start the website', 'dev server', 'localhost', '启动网站'],
-    shows: 'starts a real development server on the computer, whose page the phone can show',
+    shows: 'starts a real development server on the computer, and links to its page',
     async run(turn) {
       for (const [file, text] of siteFiles) {
         if (!turn.place.disk.isFile(`${turn.cwd}/${file}`)) await turn.edit(file, () => text)
@@ -239,7 +239,7 @@ export const working: readonly Script[] = [
   },
   {
     words: ['stop the website', 'stop the dev server', '停止网站'],
-    shows: 'stops that server again',
+    shows: 'stops that server',
     async run(turn) {
       const stopped = turn.place.workspace.websites.stop(`${turn.cwd}/site`)
       await turn.say(stopped ? 'The website no longer runs.' : 'No website was running.')
@@ -247,7 +247,7 @@ export const working: readonly Script[] = [
   },
   {
     words: ['background task', '后台任务'],
-    shows: 'starts a task in the background, which can be stopped, and hears when it is done',
+    shows: 'starts a background task that you can stop, and tells you when it’s done',
     async run(turn) {
       await turn.say('The gauge is being watched in the background. I will tell you when the tide turns.')
       const end = await turn.task('Watch the tide gauge', 20_000)
