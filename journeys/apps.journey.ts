@@ -161,7 +161,7 @@ test('a connected app is taken into the chat that the user came from, and its ag
   await page.keyboard.press('End')
   await page.keyboard.type('what is open?')
   await phone.send()
-  await phone.sees(/I looked into/)
+  await phone.sees(/I searched/)
   const thread = await desktop.thread(id)
   expect(thread?.messages.findLast(({ role }) => role === 'user')).toMatchObject({
     text: '@GitHub what is open?',
@@ -182,7 +182,7 @@ everywhere('a connector goes into the chat in which it was looked for', async ({
     await phone.tap('Add to this conversation')
     await phone.sees(place)
     await phone.send()
-    await phone.sees(/^I looked into/)
+    await phone.sees(/^I searched/)
   }
   const told = (await desktop.received('@GitHub')).map(({ payload }) => payload as { threadId: string })
   expect(await Promise.all(told.map(({ threadId }) => desktop.thread(threadId)))).toMatchObject([

@@ -23,7 +23,7 @@ test('a command runs only after all of it could be read', async ({ phone }) => {
   await page.getByTestId('approval-details').getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: 'Allow once' }).click()
   await expect(page.getByRole('button', { name: 'Allow once' })).toHaveCount(0)
-  await expect(page.getByText('Deployed. The lamp restarted and answers.')).toBeVisible()
+  await expect(page.getByText('Deployed. The lamp restarted and is responding.')).toBeVisible()
 })
 
 test('what the agent should do instead is told right after the no', async ({ phone }) => {

@@ -255,7 +255,7 @@ test.describe('on a clock of its own', () => {
     await page.clock.runFor(1000)
     await page.clock.resume()
     await phone.tap('Allow once')
-    await phone.sees('Deployed. The lamp restarted and answers.')
+    await phone.sees('Deployed. The lamp restarted and is responding.')
   })
 
   test('whoever taps to the beat of a game does not move the phone to a stranger', async ({
@@ -328,7 +328,7 @@ test('a tap from before a command could be approved does not approve it when it 
   await page.waitForTimeout(1000)
   expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
   await phone.tap('Allow once')
-  await phone.sees('Deployed. The lamp restarted and answers.')
+  await phone.sees('Deployed. The lamp restarted and is responding.')
 })
 
 test('whoever comes back to the app and taps once a second is heard at the second tap', async ({
@@ -380,7 +380,7 @@ test.describe('where a game went before', () => {
       expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
       await page.waitForTimeout(1600)
       await phone.tap('Allow once')
-      await phone.sees('Deployed. The lamp restarted and answers.')
+      await phone.sees('Deployed. The lamp restarted and is responding.')
     })
 
   test('a game of Tab and Enter that uncovers the app approves nothing either', async ({

@@ -64,7 +64,7 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await picture('what is approved')
   await page.getByTestId('approval-details').getByRole('button', { name: 'Close' }).click()
   await press('Allow once')
-  await sees('Deployed. The lamp restarted and answers.')
+  await sees('Deployed. The lamp restarted and is responding.')
 
   await phone.say('Ask me about the paint')
   await expect(page.getByRole('radio').first()).toBeVisible({ timeout: 20_000 * patience })

@@ -60,7 +60,7 @@ withEveryDesktop('an agent is allowed, answered, tried again and stopped', async
   await twice(desktop, ['thread.approval.respond'], async () => {
     await ask('deploy')
     await phone.tap('Allow once')
-    await phone.sees('Deployed. The lamp restarted and answers.')
+    await phone.sees('Deployed. The lamp restarted and is responding.')
   })
   await twice(desktop, ['thread.user-input.respond'], async () => {
     await ask('ask me')

@@ -278,7 +278,7 @@ test('a wish that could not be fulfilled is there to be said better', async ({ p
   await phone.fill('Describe what to change…', 'This shall fail')
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   // The picture goes to the computer first, and then the phone asks every three seconds.
-  await expect(page.getByText('The picture could not be made.')).toBeVisible({ timeout: 30_000 * patience })
+  await expect(page.getByText('The picture couldn’t be created.')).toBeVisible({ timeout: 30_000 * patience })
   await expect(page.getByLabel('Describe what to change…')).toHaveValue('This shall fail')
   await phone.fill('Describe what to change…', 'Paint the lighthouse green')
   await page.getByRole('button', { name: 'Send', exact: true }).click()

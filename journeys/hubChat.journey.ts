@@ -53,7 +53,7 @@ everywhere(
     await phone.tap('Open to visitors')
     await phone.tap('Make a plan')
     await phone.sees(/^Based on the project goal/)
-    await phone.sees(/This is a demo desktop/)
+    await phone.sees(/This is a demo/)
     await phone.say('delegate')
     await phone.tap('2 threads')
     await phone.sees('Waiting on you')
@@ -139,7 +139,7 @@ test('a hub whose chat was never opened is told something while the computer is 
   await phone.sees('Begin with the flags')
   await desktop.comeBack()
   await desktop.untilReceived('Begin with the flags')
-  await phone.sees(/This is a demo desktop/)
+  await phone.sees(/This is a demo/)
 })
 
 test('a file that an archived worker names is the one of its own project', async ({ page }) => {
@@ -186,7 +186,7 @@ everywhere(
     await phone.wasPaired()
     await phone.open('/hub-chat/hub-visitors')
     await phone.say('Begin with the flags')
-    await phone.sees(/This is a demo desktop/)
+    await phone.sees(/This is a demo/)
     const known = new Set((await desktop.threads()).map(({ id }) => id))
     await hold(phone, 'Begin with the flags')
     await phone.tap('Fork chat from here')

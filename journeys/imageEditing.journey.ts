@@ -98,7 +98,7 @@ test('what an agent drew is painted over by touch, and the agent changes nothing
   await page.setViewportSize({ width: 390, height: 844 })
 
   await expect(page.getByRole('button', { name: 'Close' })).toHaveCount(0)
-  await phone.sees('Here is your picture, changed.')
+  await phone.sees('Here is your edited picture.')
   await expectChange(page, drawn, TOWER)
 })
 
@@ -125,7 +125,7 @@ everywhere(
       .toEqual([
         expect.stringMatching(/^Your choice: \*\*At sunset/),
         'Edit this image: Paint the lighthouse blue',
-        'Here is your picture, changed.',
+        'Here is your edited picture.',
       ])
   },
 )
@@ -171,10 +171,10 @@ test.describe('while a picture takes its time', () => {
 
     await phone.fill('Describe what to change…', 'This shall fail')
     await page.getByRole('button', { name: 'Send', exact: true }).click()
-    await phone.sees('The picture could not be made.')
+    await phone.sees('The picture couldn’t be created.')
     await page.getByRole('button', { name: 'Version 2' }).click()
     await phone.sees('2 of 4')
-    await phone.seesNoMore('The picture could not be made.')
+    await phone.seesNoMore('The picture couldn’t be created.')
   })
 })
 

@@ -8,7 +8,7 @@ onPhones(
     await phone.wasPaired()
     const id = await phone.openChat('lamp flicker')
     await phone.say('Are there any ferries?')
-    await phone.sees(/I look for boats to North Isle/)
+    await phone.sees(/I’m looking for boats to North Isle/)
     await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
     // The name of its page comes over the stream that can be taken over.
     await phone.sees(/^Ferries t/)

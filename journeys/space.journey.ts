@@ -31,7 +31,7 @@ test('a wish for a page is sent in the chat that made it, and the page has chang
   await expect(page.getByText('[Document] “How the lamp is lit” (page:page-evening)')).toBeVisible()
   await expect(phone.field).toHaveValue('Never use vinegar on the lens.')
   await phone.send()
-  await expect(page.getByText('has it now.')).toBeVisible()
+  await expect(page.getByText('I’ve updated')).toBeVisible()
   await phone.open('/space/page-evening')
   await expect(page.getByText('Never use vinegar on the lens.')).toBeVisible()
   await page.getByRole('button', { name: 'More options' }).click()

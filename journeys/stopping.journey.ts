@@ -39,7 +39,7 @@ test('the emergency stop reaches a Tarnbot too, and says so when nobody works an
   await setToWork(phone, desktop, '/tarnbot/tarnbot-ada')
   await phone.open(chat)
   await phone.say('Are there any ferries?')
-  await expect(page.getByText('I look for boats to North Isle')).toBeVisible()
+  await expect(page.getByText('I’m looking for boats to North Isle')).toBeVisible()
   await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
   await phone.tap('Emergency stop')
   await phone.sees('Stopped')

@@ -30,7 +30,7 @@ everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ ph
 everywhere('all that a Tarnbot said while it worked stays there', async ({ phone }) => {
   const said = [
     /^The tests are in /,
-    'One fails: the day of the change to summer time has 23 hours.',
+    'One fails: the day the clocks go forward has only 23 hours.',
     /^All 15 tests/,
   ]
   await phone.wasPaired()
@@ -437,7 +437,7 @@ test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) 
   await page.getByTestId('confirm-action-1').click()
   await expect(page.getByRole('button', { name: 'Allow once' })).toHaveCount(0)
   await phone.say('Still there?')
-  await expect(page.getByText('I made a note of it')).toBeVisible()
+  await expect(page.getByText('I’ve made a note of it')).toBeVisible()
 })
 
 test('a Tarnbot that is deleted on its profile takes the sheet and its chat along', async ({ phone }) => {

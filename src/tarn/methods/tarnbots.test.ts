@@ -58,7 +58,7 @@ test('a new Tarnbot is made once, has its chat, changes, and goes', async () => 
 
   await say('conversation.send', { conversationId: chatOf(tarnbotId), text: 'Good evening' })
   const spoke = async () =>
-    expect((await named('Wick'))?.lastMessage).toContain('“Good evening”: I made a note of it')
+    expect((await named('Wick'))?.lastMessage).toContain('“Good evening”: I’ve made a note of it')
   await vi.waitFor(spoke, PATIENCE)
   await say('session.configure', {
     conversationId: chatOf(tarnbotId),

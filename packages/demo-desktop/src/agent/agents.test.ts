@@ -88,7 +88,7 @@ test('a running turn can be steered, queued behind, and interrupted', async () =
   await desktop.advance(1_000)
   await send('which model is this?', { dispatchMode: 'steer' })
   await desktop.advance(5_000)
-  expect(await lastReply()).toContain('This turn runs on')
+  expect(await lastReply()).toContain('This chat uses')
   expect((await thread()).messages.at(-2)).toMatchObject({ dispatchMode: 'steer', startsNewTurn: false })
 
   await send('stall again')
@@ -124,7 +124,7 @@ test('an edited message takes back everything after it; a fork keeps what came b
   const { messages, latestTurn } = await thread()
   expect(messages.slice(2).map(message => message.text)).toEqual([
     'fail',
-    'That should not happen. Let me look',
+    'That shouldn’t have happened. Let me take a look',
   ])
   expect(latestTurn?.state).toBe('error')
 

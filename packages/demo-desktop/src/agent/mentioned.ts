@@ -11,6 +11,6 @@ export async function lookIntoMentioned(turn: Turn): Promise<void> {
       input: { in: name },
       output: `3 entries in ${name}`,
     })
-    await turn.say(`I looked into **${name}** and found three entries.\n\n`)
+    await turn.say(`I searched **${name}** and found three entries.\n\n`)
   }
 }

@@ -53,7 +53,7 @@ test('agents that were stopped leave the screen alone, and the user goes on usin
     message: { messageId: randomUUID(), role: 'user', text: 'Light the lamp', attachments: [] },
   })
   await desktop.untilQuiet(threadId)
-  expect((await desktop.thread(threadId))!.messages.at(-1)?.text).toContain('may not use this computer')
+  expect((await desktop.thread(threadId))!.messages.at(-1)?.text).toContain('can’t control this computer')
 })
 
 test('a viewer proves itself, and acknowledges only what it got', async () => {

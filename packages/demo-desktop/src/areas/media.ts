@@ -125,7 +125,7 @@ export function mediaArea({ folder, memory, workspace, clock, speed }: MediaPlac
       ...(status === 'completed' && { assets: [asset], persistenceStatus: 'persisted' }),
       ...(status === 'failed_terminal' && {
         errorCode: 'generation_failed',
-        errorMessage: 'The picture could not be made.',
+        errorMessage: 'The picture couldn’t be created.',
       }),
     }
   }

@@ -19,10 +19,10 @@ const DISCUSSION = /discuss|debate|each other|talk it over|讨论|商量/i
 
 const opinions = [
   'I would begin with what we know for certain, and leave the rest for tomorrow.',
-  'That fits what I have in my notes. One thing is still open: who looks after it at night.',
-  'I see it a little differently: the simple way held for a hundred years.',
+  'That matches my notes. One question is still open: who looks after it at night?',
+  'I see it a little differently: the simple way has worked for a hundred years.',
   'Agreed, with one change: let us write it down first.',
-  'Then we only need a word from you on when to begin.',
+  'Then we just need you to say when to start.',
 ]
 
 export function roomTalk(cue: Cue): Script {

@@ -80,7 +80,7 @@ export function theWholeNight(chat: Chronicle): Thread {
       })
       .happened('secret.requested', 'Needs a secret', {
         requestId: 'tide-service',
-        label: 'Password of the tide service',
+        label: 'Tide service password',
       })
       .said('Your calendar, and the password of the tide service. You can enter it on the computer.')
 
@@ -132,7 +132,7 @@ export function theWholeNight(chat: Chronicle): Thread {
       .asked('And now?')
       .happened('runtime.warning', 'Provider retrying', { willRetry: true, message: 'Reconnecting... 1/5' })
       .happened('context-compaction', 'Compacted the conversation')
-      .happened('model.rerouted', 'Went on with another model', { reason: 'high demand' })
+      .happened('model.rerouted', 'Switched to another model', { reason: 'high demand' })
       // How Codex reports several files at once, and how an agent runs tools from code.
       .happened('tool.completed', 'Edited files', {
         itemType: 'file_change',

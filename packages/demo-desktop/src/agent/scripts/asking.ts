@@ -18,7 +18,7 @@ export const asking: readonly Script[] = [
         'rsync -a --delete dist/ lamp@harbour:/srv/lamp/',
         'ssh lamp@harbour "sudo systemctl restart lamp"',
       ].join('\n')
-      await turn.say('The build is ready. Putting it on the harbour computer needs your word.')
+      await turn.say('The build is ready. I need your approval to deploy it to the harbour computer.')
       const decision = await turn.approve({
         requestKind: 'command',
         detail: `Bash: ${JSON.stringify({ command, description: 'Deploy the lamp' })}`,
@@ -32,7 +32,7 @@ export const asking: readonly Script[] = [
         { do: 'run', command, about: 'Deploy the lamp', output: 'sent 48,211 bytes\nlamp restarted' },
         1800,
       )
-      await turn.say('Deployed. The lamp restarted and answers.')
+      await turn.say('Deployed. The lamp restarted and is responding.')
     },
   },
   {
@@ -86,7 +86,7 @@ export const asking: readonly Script[] = [
           options: [
             { label: 'At sunset', description: 'Follows the almanac' },
             { label: 'When it is dark', description: 'Follows the light sensor' },
-            { label: 'Always on', description: 'Costs some 40 kWh a month' },
+            { label: 'Always on', description: 'Uses about 40 kWh a month' },
           ],
         },
       ])

@@ -23,7 +23,7 @@ export const cards: readonly Script[] = [
         status: 'completed',
         data: { ...data, kind: 'tarn.generated_image', path },
       })
-      await turn.say(changed ? 'Here is your picture, changed.' : 'Here is the harbour at sunset.')
+      await turn.say(changed ? 'Here is your edited picture.' : 'Here is the harbour at sunset.')
     },
   },
   {
@@ -39,7 +39,7 @@ export const cards: readonly Script[] = [
         status: 'failed',
         data: { ...data, kind: 'tarn.image_generation.failure' },
       })
-      await turn.say('The picture could not be made. Shall I try a simpler one?')
+      await turn.say('I couldn’t create the picture. Should I try a simpler one?')
     },
   },
   {
@@ -74,12 +74,12 @@ export const cards: readonly Script[] = [
       const requestId = randomUUID()
       turn.activity('secret.requested', 'Needs a secret', {
         requestId,
-        label: 'Password of the tide service',
+        label: 'Tide service password',
       })
-      await turn.say('The tide service wants its password. Please enter it on your computer.')
+      await turn.say('The tide service needs a password. Please enter it on your computer.')
       await turn.wait(15_000)
       turn.activity('secret.resolved', 'Secret entered', { requestId })
-      await turn.say('Thank you, the tide service lets me in.')
+      await turn.say('Thanks, I’m signed in to the tide service.')
     },
   },
   {
@@ -90,7 +90,7 @@ export const cards: readonly Script[] = [
         suggestionId: randomUUID(),
         suggestions: [calendarPlugin],
       })
-      await turn.say('With your calendar connected I could keep the lamp low on party nights.')
+      await turn.say('If you connect your calendar, I can dim the lamp on party nights.')
     },
   },
 ]

@@ -8,6 +8,6 @@ export async function companionReply(turn: Turn): Promise<void> {
   const files = attachments.map(({ name }) => `\`${name}\``).join(', ')
   const taken = files ? `I have ${files} in front of me. ` : ''
   await turn.say(
-    `${taken}${subject && `“${subject}”: I made a note of it. `}This is a demo desktop: ask me to **ask you a question**, to **write everything**, or to **delegate** some of the work.`,
+    `${taken}${subject && `“${subject}”: I’ve made a note of it. `}This is a demo, so I follow a script. Tell me to **ask you a question**, **write everything** or **delegate** some of the work.`,
   )
 }

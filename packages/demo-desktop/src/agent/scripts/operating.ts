@@ -83,12 +83,12 @@ export const operating: Script[] = [
       await untilFree(turn, browser)
       browser.open(FERRIES)
       await use(turn, 'browser_open', { url: FERRIES }, 'Ferries tonight')
-      await turn.say('The times are on the harbour’s page. I look for boats to North Isle.')
+      await turn.say('The times are on the harbour’s page. I’m looking for boats to North Isle.')
       await hand.click({ x: 300, y: 150 })
       await hand.type('North Isle')
       await hand.press('enter')
       await use(turn, 'browser_run', { actions: ['fill', 'press'] }, 'Ferries to north isle')
-      await turn.say('Two boats go there. Now I look whether its light is lit.')
+      await turn.say('Two boats go there. Now I’ll check whether the island’s light is on.')
       await untilFree(turn, browser)
       browser.open(LIGHTS)
       await use(turn, 'browser_open', { url: LIGHTS }, 'Lights of the coast')
@@ -102,7 +102,7 @@ export const operating: Script[] = [
         await hand.moveTo({ x: 420 - look * 60, y: 300 + look * 70 })
         await turn.wait(1500)
       }
-      await turn.say('The last boat to **North Isle** leaves at 22:15, and its light is lit.')
+      await turn.say('The last boat to **North Isle** leaves at 22:15, and the light there is on.')
     },
   },
   {
@@ -112,11 +112,11 @@ export const operating: Script[] = [
       const { screen } = turn.place.workspace
       if (!screen.isOpenToAgents) {
         await turn.say(
-          'I may not use this computer: its control was stopped. Start the demo anew with `npm start`, and I may again.',
+          'I can’t control this computer, because control was stopped. Restart the demo with `npm start` to allow it again.',
         )
         return
       }
-      await turn.say('I open the harbour’s control.')
+      await turn.say('I’m opening the harbour controls.')
       const target = { x: 478, y: 172 }
       for (let step = 1; step <= STEPS * 2 && screen.isOpenToAgents; step++) {
         while (screen.isInHand && screen.isOpenToAgents) await turn.wait(STEP_MS)
@@ -125,7 +125,7 @@ export const operating: Script[] = [
         await turn.wait(STEP_MS * 2)
       }
       if (!screen.isOpenToAgents) {
-        await turn.say('Somebody took the computer out of my hands, so I stopped.')
+        await turn.say('Someone else took control, so I stopped.')
         return
       }
       screen.switchLamp()

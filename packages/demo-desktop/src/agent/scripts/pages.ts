@@ -35,7 +35,7 @@ export const pages: readonly Script[] = [
         'agent',
       )
       await callSpace(turn, 'create_page', { title }, `Created ${page.id}`)
-      await turn.say(`**${title}** is in your space now. Say what should change, there or here.`)
+      await turn.say(`**${title}** is in your space now. Tell me what to change, here or on the page.`)
     },
   },
   {
@@ -68,17 +68,17 @@ export const pages: readonly Script[] = [
         }
         space.replace(id, now => ({ ...now, drafts: [...now.drafts, draft] }))
         await callSpace(turn, 'suggest_edit', { pageId: id, ops }, 'Suggested')
-        await turn.say(`I suggested it in **${page.title}**. Accept it there, or discard it.`)
+        await turn.say(`I added a suggestion to **${page.title}**. You can accept or discard it there.`)
         return
       }
       const held = changed(space.page(id), wish)
       if (!held) {
-        await turn.say(`**${page.title}** can only be changed at the computer so far.`)
+        await turn.say(`**${page.title}** can only be edited on the computer for now.`)
         return
       }
       space.change(id, { author: 'agent', operation: 'update', held })
       await callSpace(turn, 'update_page', { pageId: id }, 'Updated')
-      await turn.say(`Done: **${page.title}** has it now.`)
+      await turn.say(`Done. I’ve updated **${page.title}**.`)
     },
   },
 ]
@@ -90,4 +90,4 @@ const checklist = `Before a storm, in this order:
 - [ ] Fill the lamp's reserve battery
 - [ ] Tell the harbour master who stays in the tower
 
-After it, write the damage into the night log.`
+Afterwards, record any damage in the night log.`

@@ -18,12 +18,12 @@ export const talking: readonly Script[] = [
       const subject = text.trim().split('\n')[0]!.slice(0, 80)
       if (turn.thread.interactionMode === 'plan') {
         await turn.say(
-          `Here is how I would go about “${subject}”:\n\n1. Read the code that it touches.\n2. Change it in one place and cover it with a test.\n3. Show you the difference before anything is committed.\n\nLeave plan mode and I'll start.`,
+          `Here is how I would go about “${subject}”:\n\n1. Read the code it affects.\n2. Make the change in one place and add a test.\n3. Show you the changes before I commit anything.\n\nTurn off plan mode and I'll start.`,
         )
         return
       }
       await turn.say(
-        `${subject && `You said: “${subject}”. `}I'm the agent of a demo desktop, so I follow a script: write **everything**, **run the tests**, **ask me a question** or **fix the lamp** and I'll show you that.`,
+        `${subject && `You said: “${subject}”. `}This is a demo, so I follow a script. Type **everything**, **run the tests**, **ask me a question** or **fix the lamp** to see what I can do.`,
       )
     },
   },
@@ -50,9 +50,9 @@ export const talking: readonly Script[] = [
       const { interactionMode } = turn.thread
       const options = Object.entries(modelSelection.options ?? {}).map(([key, value]) => `${key} ${value}`)
       await turn.say(
-        `This turn runs on **${modelSelection.model}** of ${modelSelection.instanceId ?? modelSelection.provider}, ${
-          options.join(', ') || 'no options'
-        }, access ${runtimeMode}, mode ${interactionMode}.`,
+        `This chat uses **${modelSelection.model}** (account: ${modelSelection.instanceId ?? modelSelection.provider}). Options: ${
+          options.join(', ') || 'none'
+        }. Access: ${runtimeMode}. Mode: ${interactionMode}.`,
       )
     },
   },
@@ -66,7 +66,7 @@ export const talking: readonly Script[] = [
       })
       await turn.wait(3000)
       turn.activity('model.safety-buffering.updated', 'Answer checked', { active: false, state: 'cleared' })
-      await turn.say('Checked: the lamp may be cleaned while it is off, and only then.')
+      await turn.say('I’ve checked: the lamp may only be cleaned while it’s off.')
     },
   },
 ]

@@ -14,7 +14,7 @@ export const trouble: readonly Script[] = [
         output: 'Segmentation fault',
         exitCode: 139,
       })
-      await turn.say('That should not happen. Let me look')
+      await turn.say('That shouldn’t have happened. Let me take a look')
       throw new TurnFailed('The agent process ended unexpectedly (exit code 139).')
     },
   },
@@ -55,14 +55,14 @@ export const trouble: readonly Script[] = [
         })
         await turn.wait(1500)
       }
-      await turn.say('There we are again. Where were we?')
+      await turn.say('We’re back. Where were we?')
     },
   },
   {
     words: ['stumble', '磕绊'],
     shows: 'an agent that hits an error and keeps running until you stop it',
     async run(turn) {
-      const message = 'The lamp did not answer.'
+      const message = 'The lamp isn’t responding.'
       turn.activity('runtime.error', message, { message })
       await turn.wait(2 ** 31 - 1)
     },
@@ -110,9 +110,9 @@ export const trouble: readonly Script[] = [
       turn.activity('context-window.updated', 'Context window', { usedTokens: 182_000, maxTokens: 200_000 })
       await turn.wait(600)
       turn.activity('context-compaction', 'Compacted the conversation')
-      turn.activity('model.rerouted', 'Went on with another model', { reason: 'high demand' })
+      turn.activity('model.rerouted', 'Switched to another model', { reason: 'high demand' })
       turn.activity('context-window.updated', 'Context window', { usedTokens: 21_000, maxTokens: 200_000 })
-      await turn.say('I made room and kept what matters.')
+      await turn.say('I’ve freed up space and kept what matters.')
     },
   },
 ]

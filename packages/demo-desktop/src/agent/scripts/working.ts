@@ -20,10 +20,10 @@ const siteFiles = [
 const routines = [
   [
     'night log',
-    'The lamp was lit on time. At 23:40 fog came up and the horn was started; nothing has to be done today.',
+    'The lamp was lit on time. Fog rolled in at 23:40 and the horn was started. Nothing to do today.',
   ],
   ['ships are expected', 'Two ships today: the ferry at 14:10 and a freighter after dark.'],
-  ['what is new', 'One new paper on the desk; the harbour master wants an answer by Friday.'],
+  ['what is new', 'One new paper on the desk: the harbour master wants a reply by Friday.'],
 ] as const
 
 export const working: readonly Script[] = [
@@ -56,7 +56,7 @@ export const working: readonly Script[] = [
         { do: 'run', command: 'npm test', about: 'Run the tests', output: failingTests, exitCode: 1 },
         2500,
       )
-      await turn.say('One fails: the day of the change to summer time has 23 hours.')
+      await turn.say('One fails: the day the clocks go forward has only 23 hours.')
       await turn.edit(
         'src/tides.ts',
         text => text.replace('24 * HOUR', 'lengthOfDay(day)') || 'export const HOUR = 3600\n',
@@ -67,7 +67,7 @@ export const working: readonly Script[] = [
         2500,
       )
       await turn.say(
-        'All 15 tests pass. The tide table assumed that every day has 24 hours; it now asks the calendar. The change is in `src/tides.ts`, with a new test beside the others.',
+        'All 15 tests pass. The tide table assumed that every day has 24 hours; it now checks the calendar. The change is in `src/tides.ts`, and I added a test.',
       )
     },
   },
@@ -123,7 +123,7 @@ export const working: readonly Script[] = [
           300,
         )
       }
-      await turn.say('All ten sensors answer.')
+      await turn.say('All ten sensors are responding.')
     },
   },
   {
@@ -149,7 +149,7 @@ export const working: readonly Script[] = [
     shows: 'starts two more chats with agents that really work, and reports back',
     async run(turn) {
       const jobs = [
-        ['Check the fog horn', 'Please run the tests of the fog horn.'],
+        ['Check the fog horn', 'Please run the tests for the fog horn.'],
         ['Tidy the wiring notes', 'Edit a file: tidy the wiring notes.'],
       ] as const
       const threads = jobs.map(([title, prompt]) => {
@@ -195,8 +195,8 @@ export const working: readonly Script[] = [
       const line = ({ id, title }: Thread) => `- [${title}](tarn://thread/${id})`
       await turn.say(
         open.length
-          ? `This was left unfinished:\n\n${open.map(line).join('\n')}\n\nShall I go on with the first?`
-          : 'Everything that was begun is done. What comes next?',
+          ? `This was left unfinished:\n\n${open.map(line).join('\n')}\n\nShould I continue with the first one?`
+          : 'Nothing was left unfinished. What’s next?',
       )
     },
   },
@@ -233,7 +233,7 @@ export const working: readonly Script[] = [
       const address = await turn.place.workspace.websites.start(`${turn.cwd}/site`)
       await turn.work({ do: 'run', command: 'npm run dev', output: `Local: ${address}` }, 600)
       await turn.say(
-        `The website runs: [open it here](${address}). Write “stop the website” when you are done.`,
+        `The website is running: [open it here](${address}). Type “stop the website” when you’re done.`,
       )
     },
   },
@@ -242,16 +242,16 @@ export const working: readonly Script[] = [
     shows: 'stops that server',
     async run(turn) {
       const stopped = turn.place.workspace.websites.stop(`${turn.cwd}/site`)
-      await turn.say(stopped ? 'The website no longer runs.' : 'No website was running.')
+      await turn.say(stopped ? 'The website has been stopped.' : 'No website was running.')
     },
   },
   {
     words: ['background task', '后台任务'],
     shows: 'starts a background task that you can stop, and tells you when it’s done',
     async run(turn) {
-      await turn.say('The gauge is being watched in the background. I will tell you when the tide turns.')
+      await turn.say('The gauge is being watched in the background. I’ll tell you when the tide turns.')
       const end = await turn.task('Watch the tide gauge', 20_000)
-      await turn.say(end === 'completed' ? 'The tide has turned, at 18:42.' : 'I no longer watch the gauge.')
+      await turn.say(end === 'completed' ? 'The tide turned at 18:42.' : 'I’ve stopped watching the gauge.')
     },
   },
 ]
@@ -261,7 +261,7 @@ const failingTests = `> lighthouse@2.1.0 test
 
 ✔ high water on an ordinary day (1.2ms)
 ✔ low water on an ordinary day (0.4ms)
-✖ high water on the day of the change to summer time (0.9ms)
+✖ high water on the day the clocks go forward (0.9ms)
   AssertionError: expected 14:21, got 15:21
 
 ℹ tests 14
