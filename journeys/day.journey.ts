@@ -93,9 +93,9 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
 
   await press('Chat options')
   await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()
-  await page.getByRole('textbox', { name: 'Search in chat' }).fill('summer time')
+  await page.getByRole('textbox', { name: 'Search in chat' }).fill('clocks change')
   await expect(page.getByTestId('in-chat-search-count')).toHaveText(/^1 \/ \d$/)
-  await sees('Done: 14 cases, two of them around the change to')
+  await sees('Done: 14 cases, two of them for the days when the')
   await picture('found')
   await page.getByRole('button', { name: 'Close', exact: true }).click()
 

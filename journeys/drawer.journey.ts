@@ -109,7 +109,7 @@ test('a swipe over a list opens the drawer, and moves what scrolls sideways', as
 test('a swipe opens the drawer wherever it has nothing else to move', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
-  await phone.openChat('Everything that a reply can hold')
+  await phone.openChat('Everything a reply can contain')
   // A chat that nobody has pulled goes back to its end whenever a formula or a picture finds its size.
   await expect(async () => {
     await page.mouse.move(195, 400)
@@ -241,7 +241,7 @@ test('the oldest chat of a project is found on its page, and a new one works on 
   await expect(page.getByText('Night 10', { exact: true })).toBeVisible()
   await earlier.click()
   await oldest.click()
-  await expect(page.getByText('Which colours did the tower have since 1900?')).toBeVisible()
+  await expect(page.getByText('What colours has the tower been since 1900?')).toBeVisible()
 
   await phone.open('/projects/project-lighthouse')
   await page.getByText('New chat on a new copy').click()
@@ -257,7 +257,7 @@ onPhones(
     // Nothing scrolls up here: the code has to stand on the display.
     phone.device.screen.height = 1600
     await phone.wasPaired()
-    await phone.openChat('Everything that a reply can hold')
+    await phone.openChat('Everything a reply can contain')
     // So slowly that the drawer could take the finger before anything scrolls, but far enough that its very first move
     // is no rest, which opens a menu.
     await phone.pull(/^export function/, 150, 3)

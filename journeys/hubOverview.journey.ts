@@ -75,8 +75,8 @@ test('a file opened from what came out of it is not covered by the sheet it was 
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')
-  await phone.tap('Handbook of the keeper')
+  await phone.tap('The keeper’s handbook')
   await phone.tap('Preview file')
   await expect(page.getByText('Lighting the lamp')).toBeVisible()
-  await expect(page.getByRole('dialog', { name: 'Handbook of the keeper' })).toHaveCount(0)
+  await expect(page.getByRole('dialog', { name: 'The keeper’s handbook' })).toHaveCount(0)
 })

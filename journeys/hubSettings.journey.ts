@@ -89,7 +89,7 @@ test('a document that can’t be read can’t be written either, and comes with 
   await page.getByRole('button', { name: 'notes.md' }).click()
   await expect(page.getByRole('button', { name: 'Save document' })).toHaveCount(0)
   await context.setOffline(false)
-  await expect(page.getByRole('textbox', { name: 'notes.md' })).toHaveValue(/What is decided/, {
+  await expect(page.getByRole('textbox', { name: 'notes.md' })).toHaveValue(/Decisions so far/, {
     timeout: 30_000 * patience,
   })
   await page.getByRole('button', { name: logicalPath }).click()

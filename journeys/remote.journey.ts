@@ -207,7 +207,7 @@ test('what a page asks can wait: it is marked for the agent, and taken over agai
 test('a page that asks from behind another one is named by its own site', async ({ phone }) => {
   const riddles = 'https://lights.example.riddles-for-long-nights-on-the-coast.example/'
   const question = await askedByPage(phone, riddles, [110, 172])
-  await phone.sees('Lights of the coast')
+  await phone.sees('Lights along the coast')
   await expect(question.getByText(/^….*on-the-coast\.example$/)).toBeVisible()
 })
 

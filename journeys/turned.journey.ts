@@ -180,7 +180,7 @@ test('a turned phone shows the same slide, and so does one that is turned back',
     await phone.page.setViewportSize(size)
     // The drawer beside the page comes and goes a moment later.
     await phone.page.waitForTimeout(500)
-    await phone.sees('Guests of the last years')
+    await phone.sees('Visitors in recent years')
     await phone.sees('3 / 4')
   }
 })

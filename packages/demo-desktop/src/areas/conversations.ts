@@ -8,8 +8,8 @@ import { Refusal } from '../service/refusal.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 const slashCommands = [
-  { name: 'review', description: 'Review the changes of this branch', argumentHint: '[what to look at]' },
-  { name: 'init', description: 'Write down how this project works' },
+  { name: 'review', description: 'Review the changes on this branch', argumentHint: '[what to look at]' },
+  { name: 'init', description: 'Describe how this project works' },
   { name: 'explain', description: 'Explain a file or a function', argumentHint: '<path>' },
 ]
 

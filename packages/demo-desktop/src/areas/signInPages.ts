@@ -88,11 +88,11 @@ export class SignInPages {
 const english = {
   language: 'en',
   asks: (name: string) => `Tarn wants to use ${name}`,
-  what: 'This is the demo of a sign-in page: no account is used, and nothing leaves this computer.',
+  what: 'This is a demo sign-in page. No account is used, and nothing leaves this computer.',
   allow: 'Allow',
   done: (name: string) => `${name} is connected`,
   back: 'You can close this page and go back to Tarn.',
-  over: 'This sign-in was used or has expired',
+  over: 'This sign-in link has expired or was already used',
 }
 type Words = typeof english
 

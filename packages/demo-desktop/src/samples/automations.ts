@@ -140,7 +140,7 @@ export function sampleAutomations(now: number): Automations {
         'tower',
         4,
         'Colours for the tower',
-        'Collect three colours that the tower could have.',
+        'Suggest three colours for the tower.',
         { type: 'once', runAt: at(10 * HOUR) },
         { enabled: false, disabledReason: 'schedule', iterationCount: 1, modelSelection: codex },
       ),
@@ -148,14 +148,14 @@ export function sampleAutomations(now: number): Automations {
         'tides',
         1,
         'Tides for the ferry',
-        'Write the tides of the coming week as a table for the ferry company.',
+        'Make a table of next week’s tides for the ferry company.',
         { type: 'weekly', dayOfWeek: 5, timeOfDay: '17:00', timezone },
         { proposalState: 'pending', enabled: false },
       ),
       task(
         'errands',
         14,
-        'Errands of the week',
+        'This week’s errands',
         'Tell me which errands are still open, the most urgent first.',
         { type: 'weekly', dayOfWeek: 4, timeOfDay: '08:00', timezone },
         { projectId: 'tarnbot-ada', targetThreadId: 'thread-tarnbot-ada', worktreeMode: 'local' },
@@ -175,7 +175,8 @@ export function sampleAutomations(now: number): Automations {
         result: {
           unread: true,
           outcome: 'needs-attention',
-          summary: 'The lamp flickered after sunset: two clocks disagreed. The change waits for your look.',
+          summary:
+            'The lamp flickered after sunset: two clocks disagreed. The change is waiting for your review.',
         },
       }),
       run('papers-1', 'papers', 3 * DAY, 'succeeded', {
@@ -209,7 +210,7 @@ export function sampleAutomations(now: number): Automations {
     ],
     memories: {
       'task-lamp':
-        'The lamp should be lit within ten minutes after sunset.\nOn foggy nights the horn is started first.\nThe keeper wants one sentence, not a report.',
+        'The lamp should be lit within ten minutes of sunset.\nOn foggy nights the horn is started first.\nThe keeper wants one sentence, not a report.',
     },
     watched: {},
     requested: {},

@@ -17,7 +17,7 @@ type Row = [
 ]
 
 const ROWS: readonly Row[] = [
-  [6, 5, 'Switched the lighthouse lamp', 'The brightness was raised before dusk.', 'Harbour'],
+  [6, 5, 'Adjusted the lighthouse lamp', 'The brightness was raised before dusk.', 'Harbour'],
   [
     19,
     11,
@@ -42,7 +42,7 @@ const ROWS: readonly Row[] = [
     'Tarn',
     'Terminal',
   ],
-  [118, 9, 'Answered the harbour master', 'The mooring plan for Saturday was confirmed.', 'Mail'],
+  [118, 9, 'Replied to the harbour master', 'The mooring plan for Saturday was confirmed.', 'Mail'],
   [
     140,
     16,
@@ -57,7 +57,7 @@ const ROWS: readonly Row[] = [
     330,
     34,
     'Planned the maintenance week',
-    'Painting the gallery waits for dry weather.',
+    'Painting the gallery has to wait for dry weather.',
     'Calendar',
     'Notes',
     'Mail',

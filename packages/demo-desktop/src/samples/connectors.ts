@@ -40,20 +40,20 @@ const toolsOfPresets: Readonly<Record<string, Tool[]>> = {
   linear: [
     tool('list_issues', 'List issues', 'Issues of a team, a project or a person, newest first.'),
     tool('create_issue', 'Create issue', 'Creates an issue with a title, a description and a team.'),
-    tool('update_issue', 'Update issue', 'Changes the state, the assignee or the words of an issue.'),
+    tool('update_issue', 'Update issue', 'Changes the state, assignee or text of an issue.'),
     tool('list_comments', 'List comments', 'The discussion of one issue.'),
     { name: 'list_teams' },
   ],
   notion: [
-    tool('search', 'Search', 'Finds pages and databases by their words.'),
+    tool('search', 'Search', 'Searches pages and databases.'),
     tool('fetch', 'Read page', 'The content of a page as markdown.'),
-    tool('create_pages', 'Create pages', 'Writes one or more pages below a page or into a database.'),
+    tool('create_pages', 'Create pages', 'Creates one or more pages under a page or in a database.'),
   ],
 }
 
 const otherTools: Tool[] = [
-  tool('search', 'Search', 'Finds entries by their words.'),
-  tool('read', 'Read', 'Gives one entry whole.'),
+  tool('search', 'Search', 'Searches entries.'),
+  tool('read', 'Read', 'Returns a full entry.'),
   { name: 'status' },
 ]
 

@@ -59,7 +59,7 @@ const rows: readonly (readonly [
   ['shopify', 'Shopify', 'Orders, products and customers.', 'Ecommerce', 31, 'credentials'],
   ['mailchimp', 'Mailchimp', 'Audiences and newsletters.', 'Email Newsletters', 15],
   ['youtube', 'YouTube', 'Search videos and read their transcripts.', 'Video & Audio', 13],
-  ['spotify', 'Spotify', 'Search music and look after playlists.', 'Audio & Speech', 12],
+  ['spotify', 'Spotify', 'Search music and manage playlists.', 'Audio & Speech', 12],
   ['quickbooks', 'QuickBooks', 'Invoices, bills and reports.', 'Accounting', 20],
   ['salesforce', 'Salesforce', 'Accounts, leads and reports.', 'CRM', 44, 'setup'],
   [
@@ -89,7 +89,7 @@ const fieldsOfToolkits: Readonly<Record<string, { fields: ConnectField[]; helpUr
       {
         name: 'apiKey',
         label: 'API key',
-        description: 'Eight letters or more; any will do here.',
+        description: 'At least eight letters or digits. Any will work in this demo.',
         secret: true,
         required: true,
       },

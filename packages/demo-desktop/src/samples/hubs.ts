@@ -109,13 +109,15 @@ function beginOfTheSeason(chat: Chronicle): Chronicle {
     threads,
   })
   return chat
-    .asked('Are the tides of the season in the table?')
+    .asked('Does the table include this season’s tides?')
     .happened('tarn.threads.created', 'Started a chat', started([tests]))
-    .said('They are, and a worker covers them with tests now. It opened a pull request for you to look at.')
+    .said(
+      'It does, and a worker is adding tests for them now. It has opened a pull request for you to review.',
+    )
     .asked('Then get the rest ready for the first ferry.')
     .happened('tarn.threads.created', 'Started 3 chats', started(others))
     .said(
-      'Three workers are on it: the lamp is being deployed, the horn is looked into, and the logs of 1911 tell us what to expect. I will come back with what they find.',
+      'Three workers are on it: the lamp is being deployed, the horn is being looked into, and the logs of 1911 tell us what to expect. I’ll report back with what they find.',
     )
 }
 
@@ -141,7 +143,7 @@ export function sampleHubs(now: number): ProjectAgent[] {
         ? [
             {
               logicalPath: NOTES,
-              content: '# What is decided\n\n- The first ferry comes on a **Thursday**.\n',
+              content: '# Decisions so far\n\n- The first ferry comes on a **Thursday**.\n',
               revision: 4,
               updatedAt: at(ago),
             },

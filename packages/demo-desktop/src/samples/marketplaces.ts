@@ -82,8 +82,7 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
         name: 'code-review',
         title: 'Code Review',
         description: 'Reads your changes with fresh eyes and says what it would do differently.',
-        about:
-          'Looks at the changes of a branch from four sides: does it work, is it safe, is it fast, can it be read.',
+        about: 'Reviews a branch for four things: does it work, is it safe, is it fast, is it readable.',
         category: 'Coding',
         capabilities: ['Reads changes', 'Comments on lines'],
         skills: ['review-changes', 'review-security'],
@@ -102,7 +101,7 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
       {
         name: 'data-notebook',
         title: 'Data Notebook',
-        description: 'Questions to tables, answered with charts.',
+        description: 'Ask questions about your data and get charts.',
         category: 'Data & Analytics',
         skills: ['ask-a-table'],
         servers: ['notebook'],
@@ -125,7 +124,7 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
       {
         name: 'voice-memos',
         title: 'Voice Memos',
-        description: 'Turns recordings into notes. Not offered for this computer yet.',
+        description: 'Turns recordings into notes. Not available for this computer yet.',
         category: 'Productivity',
         installPolicy: 'NOT_AVAILABLE',
       },
@@ -147,7 +146,7 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
       comesWithTarn(
         'tarn-imagegen',
         'Image Generation',
-        'Make and change pictures in any chat.',
+        'Create and edit pictures in any chat.',
         'Creativity',
       ),
       comesWithTarn('tarn-videogen', 'Video Generation', 'Make short films in any chat.', 'Creativity'),
@@ -210,7 +209,7 @@ export const knownSources: Readonly<Record<string, Omit<Marketplace, 'provider'>
       {
         name: 'ship-spotter',
         title: 'Ship Spotter',
-        description: 'Names every ship in sight, and where it is going.',
+        description: 'Identifies every ship in sight and says where it’s going.',
         category: 'Travel',
         developer: 'Harbour office',
         servers: ['harbour'],
@@ -234,7 +233,7 @@ export const newPlugins: Readonly<Record<string, SamplePlugin[]>> = {
     {
       name: 'old-calendars',
       title: 'Old Calendars',
-      description: 'Turns the dates of old logs into ours.',
+      description: 'Converts the dates in old logs to today’s calendar.',
       category: 'Research',
       developer: 'The keepers',
     },
@@ -243,7 +242,7 @@ export const newPlugins: Readonly<Record<string, SamplePlugin[]>> = {
     {
       name: 'buoy-keeper',
       title: 'Buoy Keeper',
-      description: 'Which buoys need paint this year.',
+      description: 'Lists the buoys that need painting this year.',
       category: 'Productivity',
       developer: 'Harbour office',
     },

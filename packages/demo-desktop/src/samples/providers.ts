@@ -41,7 +41,7 @@ const fast: ModelOption = {
   id: 'fast',
   label: 'Fast mode',
   type: 'boolean',
-  description: 'Answers sooner and uses more of the limit',
+  description: 'Faster replies, but uses more of your limit',
   currentValue: false,
 }
 
@@ -170,7 +170,7 @@ export const providerInstances: readonly ProviderInstance[] = [
     version: '0.8.1',
     readiness: { state: 'error', reason: 'crashed' },
     models: [],
-    usage: { status: 'error', detail: 'The agent did not answer.', limits: [] },
+    usage: { status: 'error', detail: 'The agent didn’t respond.', limits: [] },
   },
   { provider: 'devin', instanceId: 'devin', readiness: { state: 'notInstalled' }, models: [] },
 ]

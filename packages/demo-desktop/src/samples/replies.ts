@@ -49,7 +49,7 @@ On a clear evening it looks like this:
 
 ![The harbour at sunset](/home/demo/lighthouse/pictures/harbour.png)
 
-How the parts hang together:
+How the parts fit together:
 
 \`\`\`vurezad
 flowchart LR

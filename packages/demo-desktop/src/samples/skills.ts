@@ -16,14 +16,14 @@ export const sampleSkills: readonly SampleSkill[] = [
     scope: 'claude',
     name: 'night-log',
     title: 'Night log',
-    description: 'Writes the log of the night as the harbour office wants it. Use it in the morning.',
+    description: 'Writes the night log the way the harbour office wants it. Use it in the morning.',
     body: `# Night log
 
 Write one line for every event, oldest first, with the time in front.
 
 1. Read \`docs/night-log.md\` and the lamp's own records.
-2. Leave out whatever repeats without a change.
-3. End with a single sentence on whether anything has to be done today.
+2. Leave out anything that repeats without changing.
+3. End with a single sentence on whether anything needs to be done today.
 
 | what | how it is written |
 |---|---|
@@ -50,22 +50,22 @@ Never guess a time that is not in the records.`,
     scope: 'codex',
     name: 'deploy-lamp',
     title: 'Deploy the lamp',
-    description: 'Puts a new version on the harbour computer.',
-    body: '# Deploy the lamp\n\nAsk before you begin. Build first, copy then, restart last, and look whether the lamp answers.',
+    description: 'Deploys a new version to the harbour computer.',
+    body: '# Deploy the lamp\n\nAsk before you begin. Build first, then copy, restart last, and check that the lamp responds.',
     manualOnly: true,
   },
   {
     scope: 'tarn',
     name: 'meeting-summary',
     title: 'Meeting summary',
-    description: 'Sums a conversation up: decisions, open questions, who does what.',
-    body: '# Meeting summary\n\nThree short lists: what was decided, what is open, who does what until when.',
+    description: 'Summarises a conversation: decisions, open questions, who does what.',
+    body: '# Meeting summary\n\nThree short lists: what was decided, what is still open, and who does what by when.',
   },
   {
     scope: 'system',
     name: 'skill-creator',
     title: 'Skill creator',
-    description: 'Helps to write a new skill.',
-    body: '# Skill creator\n\nA skill says when it is used, what to do, and how one sees that it is done.',
+    description: 'Helps you write a new skill.',
+    body: '# Skill creator\n\nA skill says when to use it, what to do, and how to tell that it’s done.',
   },
 ]

@@ -111,7 +111,7 @@ export function sampleSpace(now: number): SpaceState {
         drafts: [
           {
             id: 'draft-battery',
-            summary: 'Name the reserve battery',
+            summary: 'Mention the reserve battery',
             ops: [
               {
                 kind: 'insert',
@@ -168,12 +168,12 @@ export function sampleSpace(now: number): SpaceState {
         minutes: 80,
         sourceThreadId: 'thread-everything',
         content: shipCounter,
-        app: { description: 'Counts what passes the tower', capabilities: [] },
+        app: { description: 'Counts the ships that pass the tower', capabilities: [] },
       }),
     ],
     outputs: [
-      output('output-handbook', 'papers/handbook.docx', 'Handbook of the keeper', 'file', time(260)),
-      output('output-tides', 'data/tides.csv', 'Tides of the week', 'sheet', time(35)),
+      output('output-handbook', 'papers/handbook.docx', 'The keeper’s handbook', 'file', time(260)),
+      output('output-tides', 'data/tides.csv', 'This week’s tides', 'sheet', time(35)),
       output('output-harbour', 'pictures/harbour.png', 'The harbour at sunset', 'image', time(300)),
     ],
     done: {},
@@ -233,11 +233,11 @@ const visitors = [
     children: [
       text('On a clear night '),
       text('18 sea miles', { bold: true }),
-      text(', which is as far as the horizon lets it.'),
+      text(', which is as far as the horizon allows.'),
     ],
   },
   { type: 'h2', children: [text('Does anybody live here?')] },
-  { type: 'p', children: [text('No longer. R&D of the lamp is done from the harbour office.')] },
+  { type: 'p', children: [text('No longer. The lamp’s R&D is done at the harbour office.')] },
   { type: 'p', listStyleType: 'disc', indent: 1, children: [text('Open from May to September')] },
   { type: 'p', listStyleType: 'disc', indent: 1, children: [text('132 steps, no lift')] },
 ]
@@ -247,8 +247,8 @@ const festival = {
     {
       title: 'Harbour festival',
       subtitle: 'Saturday, 12 June',
-      body: 'One day for everybody who lives from the sea, and for those who only look at it.',
-      notes: 'Begin with the picture of last year. Thank the pilots.',
+      body: 'A day for everyone who makes a living from the sea, and for those who just enjoy the view.',
+      notes: 'Begin with last year’s picture. Thank the pilots.',
     },
     {
       title: 'The day',
@@ -257,26 +257,26 @@ const festival = {
           type: 'table',
           rows: [
             { cells: ['Time', 'What', 'Where'] },
-            { cells: ['10:00', 'Boats under flags', 'East pier'] },
-            { cells: ['14:00', 'Rope pulling', 'Slipway'] },
+            { cells: ['10:00', 'Parade of boats', 'East pier'] },
+            { cells: ['14:00', 'Tug-of-war', 'Slipway'] },
             { cells: ['22:15', 'The lamp is lit by a guest', 'Tower'] },
           ],
         },
       ],
-      notes: 'Rain moves the rope pulling into the boat house.',
+      notes: 'If it rains, the tug-of-war moves into the boathouse.',
     },
     {
-      title: 'Guests of the last years',
+      title: 'Visitors in recent years',
       elements: [
         {
           type: 'chart',
           labels: ['2023', '2024', '2025'],
-          series: [{ name: 'Guests', values: [820, 1140, 1360] }],
+          series: [{ name: 'Visitors', values: [820, 1140, 1360] }],
         },
       ],
     },
     {
-      title: 'What is still open',
+      title: 'Still to be decided',
       bullets: ['Who brings the long table', 'A second band for the evening', 'Parking behind the church'],
     },
   ],
@@ -337,7 +337,7 @@ const poster = {
       name: 'Front',
       w: 420,
       h: 594,
-      html: `<div style="height:100vh;display:grid;align-content:end;padding:32px;box-sizing:border-box;color:#fff6c8;background:linear-gradient(#1d2050,#e9835a);font:600 17px/1.4 system-ui"><div style="font-size:56px;line-height:1">Open<br>tower</div><p>Sunday, 13 June, 10 to 18 o’clock<br>132 steps. One view.</p></div>`,
+      html: `<div style="height:100vh;display:grid;align-content:end;padding:32px;box-sizing:border-box;color:#fff6c8;background:linear-gradient(#1d2050,#e9835a);font:600 17px/1.4 system-ui"><div style="font-size:56px;line-height:1">Open<br>tower</div><p>Sunday, 13 June, 10 am to 6 pm<br>132 steps. One view.</p></div>`,
     },
     { id: 'back', name: 'Back', w: 420, h: 594, html: '' },
   ],
@@ -360,7 +360,7 @@ const shipCounter = `<!doctype html>
 <body>
 <h1>Ships today</h1>
 <ul></ul>
-<p>Together: <output id="all">0</output></p>
+<p>Total: <output id="all">0</output></p>
 <script>
   const list = document.querySelector('ul')
   const all = document.querySelector('#all')

@@ -51,7 +51,7 @@ const tarnbots = (at: (minutes: number) => string): readonly SampleTarnbot[] => 
       ],
       [
         'Can the wick wait until Monday?',
-        'Yes. The old one has burnt for 190 hours and is good for 240, so **Monday is early enough**. I put it on your list.',
+        'Yes. The old one has burnt for 190 hours and is good for 240, so **Monday is early enough**. I’ve put it on your list.',
       ],
     ],
   },
@@ -68,7 +68,7 @@ const tarnbots = (at: (minutes: number) => string): readonly SampleTarnbot[] => 
     talk: [
       [
         'How often did fog close the harbour in 1911?',
-        'On 41 days, most of them in November. The log and the harbour table agree on 39; for two days only the log speaks of fog.',
+        'On 41 days, most of them in November. The log and the harbour table agree on 39; for the other two, only the log mentions fog.',
       ],
     ],
   },
@@ -81,7 +81,10 @@ const tarnbots = (at: (minutes: number) => string): readonly SampleTarnbot[] => 
     ago: 2 * DAY,
     soul: 'Tell me something kind about the weather every morning.\n',
     talk: [
-      ['How will tomorrow be?', 'Grey until ten, and then the kind of blue that makes boats slow down.'],
+      [
+        'What will tomorrow be like?',
+        'Grey until ten, and then the kind of blue that makes boats slow down.',
+      ],
     ],
     more: { pausedAt: at(DAY) },
   },
@@ -185,8 +188,13 @@ export function sampleRooms(now: number): Room[] {
       lines: [
         line(1, 92, null, 'The lamp went out at four. Do we know why?'),
         line(2, 91, 'ada', 'The oil was full, so it was not that. @Moth, did the log note the wind?'),
-        line(3, 90, 'moth', 'North-west, 8, with gusts. In 1911 it went out on such a night too, *twice*.'),
-        line(4, 89, 'ada', 'Then the shutter needs a new seal. It is in the harbour shop for 4.20.'),
+        line(
+          3,
+          90,
+          'moth',
+          'North-west, 8, with gusts. In 1911 it went out on a night like that too, *twice*.',
+        ),
+        line(4, 89, 'ada', 'Then the shutter needs a new seal. The harbour shop has one for 4.20.'),
       ],
       deliveries: [],
       held: [],
@@ -201,8 +209,8 @@ export function longRoom(now: number, length: number): Room {
   const said = [
     'How is the lamp tonight?',
     'Steady since sunset. The wick is good for **fifty hours** more:\n\n- oil: full\n- shutter: closed',
-    'The log says so too. It names no fog before `04:00`.',
-    'Then nobody has to get up. I will look again at midnight and write it down.',
+    'The log says so too. It doesn’t mention fog before `04:00`.',
+    'Then nobody has to get up. I’ll check again at midnight and write it down.',
   ]
   return {
     id: `room-${length}-lines`,

@@ -48,7 +48,7 @@ export function theWholeNight(chat: Chronicle): Thread {
         },
         { do: 'look up', query: 'fog forecast harbour', found: 'Fog from 04:00' },
       )
-      .said('Everything is ready. The horn will sound from four in the morning on, when the fog is thick.')
+      .said('Everything is ready. The horn will sound from four in the morning if the fog is thick.')
 
       .asked('Draw the harbour for the log.')
       .happened('tool.started', 'Generated an image', {
@@ -71,7 +71,7 @@ export function theWholeNight(chat: Chronicle): Thread {
         format: 'openui',
         title: 'Tides this week',
       })
-      .said('The harbour at sunset, and the tides of this week beside it.')
+      .said('Here are the harbour at sunset and this week’s tides.')
 
       .asked('What else could help you?')
       .happened('plugin.suggested', 'Suggested a plugin', {
@@ -82,7 +82,7 @@ export function theWholeNight(chat: Chronicle): Thread {
         requestId: 'tide-service',
         label: 'Tide service password',
       })
-      .said('Your calendar, and the password of the tide service. You can enter it on the computer.')
+      .said('Your calendar, and the password for the tide service. You can enter it on the computer.')
 
       .asked('Then let others do the rest.')
       .happened('tarn.threads.created', 'Started 2 chats', {
@@ -127,7 +127,7 @@ export function theWholeNight(chat: Chronicle): Thread {
           { threadId: 'thread-failed', title: 'The fog horn stays silent', outcome: 'failed' },
         ],
       })
-      .said('Two others are at it: [the tests](tarn://thread/thread-tests) and the fog horn.')
+      .said('Two others are working on it: [the tests](tarn://thread/thread-tests) and the fog horn.')
 
       .asked('And now?')
       .happened('runtime.warning', 'Provider retrying', { willRetry: true, message: 'Reconnecting... 1/5' })

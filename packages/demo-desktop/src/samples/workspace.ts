@@ -107,12 +107,12 @@ export function sampleWorkspace(now: number): Sample {
         { do: 'edit', path: 'test/tides.test.ts', before: '', after: "test('two tides a day', () => {})\n" },
         { do: 'run', command: 'npm test', output: 'ℹ tests 14\nℹ pass 14' },
       )
-      .said('Done: 14 cases, two of them around the change to summer time.')
+      .said('Done: 14 cases, two of them for the days when the clocks change.')
       .thread({
         branch: 'quiet-nights',
         lastKnownPr: pull('lighthouse', 41, 'Tests for the tide table', 'open'),
       }),
-    chat('everything', 'Everything that a reply can hold', models.opencode, 180)
+    chat('everything', 'Everything a reply can contain', models.opencode, 180)
       .asked('Show me everything you can write.')
       .said(everything)
       .thread(),
@@ -123,14 +123,14 @@ export function sampleWorkspace(now: number): Sample {
         { do: 'run', command: 'node scripts/horn.js', output: 'Segmentation fault', exitCode: 139 },
         { do: 'fetch', url: 'https://www.example.com/horns', content: 'Horns need air.' },
       )
-      .said('The horn ends with a crash. Let me look')
+      .said('The horn script crashed. Let me take a look')
       .happened('runtime.error', 'The agent ended', {
         message: 'The agent process ended unexpectedly (exit code 139).',
       })
       .end('error', 'The agent process ended unexpectedly (exit code 139).')
       .thread({ lastKnownPr: pull('lighthouse', 38, 'A louder fog horn', 'closed') }),
     chat('stopped', 'Paint the tower', models.codex, 600)
-      .asked('Which colours did the tower have since 1900?')
+      .asked('What colours has the tower been since 1900?')
       .did({ do: 'look up', query: 'lighthouse colours since 1900', found: '' })
       .end('interrupted')
       .thread(),

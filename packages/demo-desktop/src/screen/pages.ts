@@ -88,7 +88,7 @@ function ferries(host: PageHost, address: URL | null): Made {
     title: wanted ? `Ferries to ${wanted}` : 'Ferries tonight',
     widgets: [
       heading('Ferries tonight'),
-      words('Times of all boats that leave the old harbour', 48, 82, grey),
+      words('Departures from the old harbour', 48, 82, grey),
       search,
       button('Search', { x: 584, y: 128, width: 120, height: 44 }, () =>
         host.go(`${FERRIES}?to=${addressPart(search.text)}`),
@@ -105,7 +105,7 @@ const booked: Maker = (host, address) => ({
   title: 'Booked',
   background: '#f1faf4',
   widgets: [
-    heading('Your place is kept'),
+    heading('Your seat is booked'),
     words(
       `${address?.searchParams.get('name') || 'Somebody'}, ${address?.searchParams.get('ferry')}`,
       48,
@@ -117,10 +117,10 @@ const booked: Maker = (host, address) => ({
 })
 
 const lights: Maker = host => ({
-  title: 'Lights of the coast',
+  title: 'Lights along the coast',
   background: '#f6fafb',
   widgets: [
-    heading('Lights of the coast'),
+    heading('Lights along the coast'),
     ...ISLANDS.flatMap((island, row) => [
       words(island, 48, 110 + row * 52, { size: 20 }),
       words(row % 4 === 2 ? 'out' : 'lit', 320, 110 + row * 52, {
@@ -157,7 +157,7 @@ const nowhere: Maker = (_, address) => ({
   background: '#f4f5f6',
   widgets: [
     heading('This page can’t be reached'),
-    words(`The demo computer has no way to ${address?.hostname || 'this address'}.`, 48, 96, grey),
+    words(`The demo computer can’t connect to ${address?.hostname || 'this address'}.`, 48, 96, grey),
   ],
 })
 

@@ -43,10 +43,7 @@ export function deskWindows(lights: Lights, clipboard: { text: string }): DeskWi
       colour: '#5b6976',
     }),
   ])
-  const log = field(
-    { x: 20, y: 20, width: 400, height: 190 },
-    { hint: 'Write the log of this night', clipboard },
-  )
+  const log = field({ x: 20, y: 20, width: 400, height: 190 }, { hint: 'Write tonight’s log', clipboard })
   const tides = Array.from({ length: 28 }, (_, tide) => {
     const minutes = 134 + tide * 373
     const at = `${String(Math.floor(minutes / 60) % 24).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`
@@ -55,7 +52,7 @@ export function deskWindows(lights: Lights, clipboard: { text: string }): DeskWi
   })
   return [
     {
-      ...{ id: 'tides', title: 'Tides of the week', appName: 'Tides', colour: '#2b8a86' },
+      ...{ id: 'tides', title: 'This week’s tides', appName: 'Tides', colour: '#2b8a86' },
       ...{ box: { x: 700, y: 330, width: 360, height: 330 }, isOpen: true },
       panel: new Panel(tides, '#f6fafb'),
     },

@@ -91,7 +91,7 @@ export const operating: Script[] = [
       await turn.say('Two boats go there. Now I’ll check whether the island’s light is on.')
       await untilFree(turn, browser)
       browser.open(LIGHTS)
-      await use(turn, 'browser_open', { url: LIGHTS }, 'Lights of the coast')
+      await use(turn, 'browser_open', { url: LIGHTS }, 'Lights along the coast')
       for (let look = 0; look < 5; look++) {
         await hand.moveTo({ x: 340, y: 124 + (look % 5) * 52 })
         await turn.wait(1200)

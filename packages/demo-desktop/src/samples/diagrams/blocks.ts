@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const blocks = [
-  'How an order runs through the lamp shop:',
+  'How an order moves through the lamp shop:',
   fence(`
 block-beta
   columns 3

@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const boards = [
-  'Where the work of this week stands:',
+  'Where this week’s work stands:',
   fence(`
 ---
 config:

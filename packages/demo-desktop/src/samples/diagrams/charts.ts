@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const charts = [
-  'What the harbour shop sold this year, and the year before:',
+  'What the harbour shop sold this year and last year:',
   fence(`
 %%{init: {"themeVariables": {"xyChart": {"plotColorPalette": "#3d7ea6, #e07a5f"}}}}%%
 xychart
@@ -44,7 +44,7 @@ Electricity,Losses,52.5
 Oil,Workshop,12
 Oil,Boats,30
 `),
-  'What fills the disk of the harbour office:',
+  'What takes up space on the harbour office’s disk:',
   fence(`
 treemap-beta
 title 磁盘 Disk & what fills it
@@ -113,6 +113,6 @@ title 灯塔消息 Lamp message
 32-63: "Time & date"
 64-95: "Words"
 `),
-  'This one would be as high as a lighthouse hill, so it stays as it was written:',
+  'This one is too large to draw, so it’s shown as text:',
   fence('packet\n0-319999: "海 The whole sea"'),
 ].join('\n\n')

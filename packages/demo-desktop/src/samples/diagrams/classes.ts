@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const classes = [
-  'How the lighthouse hangs together:',
+  'How the parts of the lighthouse fit together:',
   fence(`
 classDiagram
   namespace Tower {

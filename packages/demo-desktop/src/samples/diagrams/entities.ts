@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const entities = [
-  'The tables of the lamp shop:',
+  'The lamp shop’s tables:',
   fence(`
 erDiagram
   CUSTOMER ||--o{ ORDER : places

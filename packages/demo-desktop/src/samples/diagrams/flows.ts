@@ -51,6 +51,6 @@ agentflow-beta
   connector Reply [Reply]
   Write --> Reply
 `),
-  'And this one has a mistake, so it stays as it was written:',
+  'And this one has a mistake, so it’s shown as text:',
   fence('flowchart LR\n  Lamp --> (('),
 ].join('\n\n')

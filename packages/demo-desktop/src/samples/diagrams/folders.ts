@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const folders = [
-  'What is in the lighthouse project, as a tool printed it:',
+  'What is in the lighthouse project, as printed by a tool:',
   fence(`
 ---
 config:

@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const frameworks = [
-  'How the harbour should decide about what is on its list:',
+  'How the harbour should approach what is on its list:',
   fence(`
 cynefin-beta
 title What to do with the harbour’s list

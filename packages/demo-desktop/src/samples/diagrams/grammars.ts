@@ -20,7 +20,7 @@ weekday = "Sat" | "Sun" | "fog & storm";
 day = digit, digit?;
 year = { digit };
 `),
-  'In ABNF, as internet standards have it:',
+  'In ABNF, as used in internet standards:',
   fence(`
 railroad-abnf-beta
 ; the date of a message

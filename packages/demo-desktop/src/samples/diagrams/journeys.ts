@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const journeys = [
-  'A day of a customer who needs a new lamp:',
+  'A day in the life of a customer who needs a new lamp:',
   fence(`
 journey
   title A new lamp in one day

@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const mindmaps = [
-  'What a holiday on the islands needs:',
+  'What to plan for a holiday on the islands:',
   fence(`
 mindmap
   root((A holiday))

@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const requirements = [
-  'What the lamp has to do, and what sees to it:',
+  'What the lamp has to do, and what makes sure of it:',
   fence(`
 requirementDiagram
   requirement visible {

@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const states = [
-  'What becomes of an order for a new lamp:',
+  'What happens to an order for a new lamp:',
   fence(`
 stateDiagram-v2
   [*] --> Placed

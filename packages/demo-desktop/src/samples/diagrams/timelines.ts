@@ -2,7 +2,7 @@
 import { fence } from './fence.ts'
 
 export const timelines = [
-  'The lighthouse, from its first lamp on:',
+  'The history of the lighthouse since its first lamp:',
   fence(`
 timeline
   title 170 years of light
