@@ -92,7 +92,7 @@ export function plainly(service: Service, workspace: Workspace, clock: Clock): S
   requests.set(DISPATCH, (command, caller) => {
     const message = fieldsOf(command.message)
     if (/\.respond$/.test(String(command.type)) && !command.lifecycleGeneration)
-      throw new Refusal('This is no longer asked.', { code: 'NOT_PENDING' })
+      throw new Refusal('This request is no longer open.', { code: 'NOT_PENDING' })
     const known = workspace.thread(String(command.threadId))?.now.messages ?? []
     const isKnown = known.some(({ id }) => id === message.messageId)
     return service.request(DISPATCH)!(

@@ -98,7 +98,7 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
       trouble.end(tag)
     },
     async advance(ms) {
-      if (!handClock) throw new Error('This desktop keeps its own time; start it with time "by hand".')
+      if (!handClock) throw new Error('This desktop runs on real time. Start it with time "by hand".')
       await handClock.advance(ms)
     },
     async received(what) {

@@ -4,7 +4,7 @@ import { Listeners } from '@/tarn/listeners'
 import { EditedText, isOvertaken } from './editedText'
 import type { TextVersion } from './keptForms'
 
-const conflict = new TarnRpcError('The document was changed meanwhile.')
+const conflict = new TarnRpcError('The document was changed in the meantime.')
 
 /** A computer with one document, which is as strict about its revisions as a real one. */
 function computerWith(text: string) {

@@ -85,7 +85,7 @@ test('a new Tarnbot is made once, has its chat, changes, and goes', async () => 
   })
   await expect(
     say('tarnbot.saveFile', { tarnbotId, file: 'memory', text: 'Old', expectedHash: memory.hash }),
-  ).rejects.toThrow('meanwhile')
+  ).rejects.toThrow('in the meantime')
   expect(await say('tarnbot.file', { tarnbotId, file: 'memory' })).toEqual({ text: 'Oil!', hash: saved.hash })
   await say('tarnbot.delete', { tarnbotId, seen: {} })
   expect(await named('Wick II')).toBeUndefined()

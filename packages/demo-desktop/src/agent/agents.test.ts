@@ -77,7 +77,7 @@ test('an approval waits in the thread and its answer decides what the agent does
     expect(await lastReply()).toContain(outcome)
     expect((await thread()).hasPendingApprovals).toBe(false)
     await expect(phone.command('thread.approval.respond', { threadId, requestId, decision })).rejects.toThrow(
-      'no longer asked',
+      'no longer open',
     )
   }
 })

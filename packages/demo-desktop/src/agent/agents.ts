@@ -113,7 +113,7 @@ export class Agents {
   /** Makes room in the agent's memory, as a turn of its own. */
   compact(kept: KeptThread): void {
     const agent = this.agentOf(kept.now.id)
-    if (agent.turn) throw new Refusal('Wait until the agent is done.', { code: 'BUSY' })
+    if (agent.turn) throw new Refusal('Wait until the agent has finished.', { code: 'BUSY' })
     void this.run(kept, agent, { text: 'compact', attachments: [] })
   }
 
@@ -256,7 +256,7 @@ export class Agents {
         },
       })
     for (const { requestId, kind, status } of pendingInteractions) {
-      if (status === 'pending') note(`${kind}.resolved`, 'No longer asked', { requestId, cancelled: true })
+      if (status === 'pending') note(`${kind}.resolved`, 'No longer needed', { requestId, cancelled: true })
     }
     for (const message of kept.now.messages) {
       if (!message.streaming) continue

@@ -128,7 +128,7 @@ test('marketplaces come, are renewed and go without being fetched; what is insta
       ?.plugins.map((each: { name: string; enabled: boolean }) => `${each.name}${each.enabled ? ' on' : ''}`)
   const add = (source: string) =>
     phone.request('provider.addMarketplace', { provider, source, refName: null, sparsePaths: null })
-  await expect(add('someone/else')).rejects.toThrow('fetches nothing')
+  await expect(add('someone/else')).rejects.toThrow('works offline')
   await add('https://code.example.com/harbour/plugins.git')
   const [{ path }] = (await list()).slice(-1)
   await phone.request('provider.installPlugin', { provider, pluginName: 'fog-horn', marketplacePath: path })
@@ -139,5 +139,5 @@ test('marketplaces come, are renewed and go without being fetched; what is insta
   expect(await plugins()).toBeUndefined()
   await expect(
     desktop.ask('provider.removeMarketplace', { provider, marketplaceName: 'tarn-bundled' }),
-  ).rejects.toThrow('stays as it is')
+  ).rejects.toThrow('can’t be changed')
 })

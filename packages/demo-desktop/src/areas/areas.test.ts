@@ -127,7 +127,7 @@ test('files are read in projects only, and nothing leads out of the home folder'
   const outside = '/home/demo/notes/shopping.md'
   const { grant } = await phone.request('projects.createLocalFilePreviewGrant', { path: outside })
   expect((await read(outside, { previewGrant: grant })).contents).toContain('lamp oil')
-  await expect(phone.request('git.status', { cwd: '/' })).rejects.toThrow('not a folder of this computer')
+  await expect(phone.request('git.status', { cwd: '/' })).rejects.toThrow('isn’t a folder on this computer')
 })
 
 test('whatever way to it a phone writes, a folder of another project stays, and none outside of projects is searched', async () => {
@@ -166,7 +166,7 @@ test('an attachment is taken, given back, and can be cancelled until it was sent
       message: { ...message, messageId, attachments },
     })
   await expect(send([{ ...attachment, id: 'gone' }], 'without')).rejects.toThrow('no attachment gone')
-  await expect(send([{ ...attachment, name: 'b.png' }], 'renamed')).rejects.toThrow('another file')
+  await expect(send([{ ...attachment, name: 'b.png' }], 'renamed')).rejects.toThrow('a different file')
   await send([attachment], 'with-file')
   expect(await cancel(attachment.id)).toBe(409)
   const unsent = await (await upload(new Uint8Array(1))).json()

@@ -57,7 +57,7 @@ export function attachmentsArea(
           const asked = url.searchParams
           const type = asked.get('type') === 'image' ? 'image' : 'file'
           const threadId = asked.get('threadId')
-          if (!threadId) throw new Refusal('An attachment belongs to a thread.')
+          if (!threadId) throw new Refusal('An attachment needs a thread.')
           const mimeType = asked.get('mimeType') ?? ''
           const bytes = await body(type === 'image' ? IMAGE_LIMIT : FILE_LIMIT)
           const attachment: AttachmentRef = {

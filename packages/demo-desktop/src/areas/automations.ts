@@ -173,7 +173,8 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
       'automation.getMemory': payload => ({ content: state.now.memories[taskOf(payload).id] ?? '' }),
       'automation.resolveProposal'(payload) {
         const task = taskOf(payload)
-        if (task.proposalState !== 'pending') throw new Refusal('This was already decided.')
+        if (task.proposalState !== 'pending')
+          throw new Refusal('This suggestion was already accepted or dismissed.')
         const isAccepted = oneOf(payload, 'resolution', ['accepted', 'dismissed']) === 'accepted'
         const proposalState = isAccepted ? null : 'dismissed'
         return { definition: save({ ...task, proposalState, enabled: isAccepted }) }
@@ -254,7 +255,7 @@ function emptyTask(id: string, createdAt: string) {
 function watchFrom(value: unknown): TaskWatch {
   const watch = fieldsOf(value)
   const sources = list(watch, 'sources').map(fieldsOf)
-  if (sources.length === 0) throw new Refusal('A watch needs something to look at.')
+  if (sources.length === 0) throw new Refusal('A watch needs at least one source.')
   for (const source of sources) text(source, 'type')
   return { ...watch, mode: text(watch, 'mode'), sources } as unknown as TaskWatch
 }

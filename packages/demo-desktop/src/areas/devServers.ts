@@ -71,7 +71,7 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
       const { location } = headers
       if (location) {
         const next = URL.parse(location, reply.url)
-        if (next?.origin !== session.origin) throw new Error(`It leads to ${location}.`)
+        if (next?.origin !== session.origin) throw new Error(`It redirects to ${location}.`)
         headers.location = prefix + next.pathname + next.search + next.hash
       }
       const bytes = Buffer.from(await reply.arrayBuffer())
@@ -83,7 +83,7 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
     } catch {
       return {
         status: UNREACHED,
-        body: 'The server does not answer.',
+        body: 'The server isn’t responding.',
         headers: { 'content-type': 'text/plain' },
       }
     }
@@ -96,12 +96,12 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
         async answer({ json, caller }) {
           const url = URL.parse(text(await json(), 'url'))
           if (!url || !/^https?:$/.test(url.protocol) || !LOOPBACK.has(url.hostname)) {
-            throw new Refusal('Only servers of this computer are shown.', { status: 403 })
+            throw new Refusal('Only servers on this computer can be shown.', { status: 403 })
           }
           try {
             await fetch(url, { method: 'HEAD', redirect: 'manual' })
           } catch {
-            throw new Refusal('The server does not answer.', { status: UNREACHED })
+            throw new Refusal('The server isn’t responding.', { status: UNREACHED })
           }
           const token = randomUUID()
           const expiresAt = clock.now() + LIFE_MS

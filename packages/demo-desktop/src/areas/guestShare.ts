@@ -71,7 +71,7 @@ export function guestShareArea(memory: Memory, workspace: Workspace, agents: Age
         const message = share?.messages.find(each => each.id === payload.guestMessageId)
         const kept = workspace.thread(threadId)
         if (!share || !kept || message?.status !== 'pending')
-          throw new Refusal('This message was already decided.')
+          throw new Refusal('This message was already sent or dismissed.')
         const status = payload.decision === 'send' ? 'sent' : 'dismissed'
         const messages = share.messages.map(each =>
           each === message ? ({ ...each, status } as const) : each,

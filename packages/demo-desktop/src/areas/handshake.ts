@@ -25,7 +25,8 @@ export function handshakeArea(serverInstanceId: string): Area {
             Number(asked.get('x-tarn-protocol-min-revision')) <= REVISION &&
             Number(asked.get('x-tarn-protocol-max-revision')) >= REVISION &&
             asked.getAll('x-tarn-required-capability').every(each => capabilities.includes(each))
-          if (!fits) return { status: 426, body: { message: 'This Tarn speaks another protocol.' } }
+          if (!fits)
+            return { status: 426, body: { message: 'This version of Tarn uses a different protocol.' } }
           return { body: { capabilities, negotiatedRevision: REVISION, serverInstanceId } }
         },
       },

@@ -103,7 +103,7 @@ function toolkitOf(slug: string) {
 function checkFields(slug: string, given: Fields): void {
   const { fields } = connectFieldsOf(slug)
   for (const name of Object.keys(given)) {
-    if (!fields.some(field => field.name === name)) throw new Refusal(`"${name}" is not asked for.`)
+    if (!fields.some(field => field.name === name)) throw new Refusal(`There is no field "${name}".`)
   }
   for (const { name, label, secret, required } of fields) {
     const value = given[name]

@@ -111,7 +111,7 @@ export function libraryArea(memory: Memory, { disk }: Workspace, clock: Clock): 
         const { items, folders } = kept.now
         for (const id of ids) {
           const item = items.find(each => each.id === id)
-          if (!item?.trashedAt) throw new Refusal('Only files in the trash are deleted.')
+          if (!item?.trashedAt) throw new Refusal('Only files in the trash can be deleted.')
           if (item.path) disk.remove(item.path)
         }
         kept.record({ folders, items: items.filter(({ id }) => !ids.includes(id)) })
@@ -122,7 +122,7 @@ export function libraryArea(memory: Memory, { disk }: Workspace, clock: Clock): 
         const folder = { id: text(payload, 'id'), title: nameOf(payload) }
         if (folders.some(({ id }) => id === folder.id)) return folder
         if (folders.some(({ title }) => title === folder.title)) {
-          throw new Refusal(`There is a folder “${folder.title}” already.`)
+          throw new Refusal(`There is already a folder named “${folder.title}”.`)
         }
         kept.record({ items, folders: [...folders, folder] })
         return folder
@@ -151,6 +151,6 @@ const idsOf = (payload: Fields) => list(payload, 'ids').map(String)
 
 function nameOf(payload: Fields): string {
   const title = text(payload, 'title').trim()
-  if (!title || /[/\\]/.test(title)) throw new Refusal(`“${title}” is no name for a file.`)
+  if (!title || /[/\\]/.test(title)) throw new Refusal(`“${title}” isn’t a valid file name.`)
   return title
 }

@@ -147,7 +147,7 @@ export function mediaArea({ folder, memory, workspace, clock, speed }: MediaPlac
 
   function checked(fields: Fields): Omit<Job, 'jobId'> {
     const unknown = Object.keys(fields).find(name => !FIELDS.has(name))
-    if (unknown) throw refused('invalid_request', 400, `Nothing is known of "${unknown}".`)
+    if (unknown) throw refused('invalid_request', 400, `Unknown field "${unknown}".`)
     const prompt = text(fields, 'prompt').trim()
     if (!prompt || prompt.length > LONGEST_PROMPT) throw refused('invalid_request', 400)
     const model = MODELS.find(({ id }) => id === fields.modelId)
@@ -298,7 +298,11 @@ function partsOf(url: URL): string[] {
   }
 }
 
-function refused(code: string, status: number, message = 'The media service refused this.'): Refusal {
+function refused(
+  code: string,
+  status: number,
+  message = 'The media service rejected this request.',
+): Refusal {
   return new Refusal(message, { code, status })
 }
 

@@ -123,7 +123,7 @@ export class Pairing {
       return { sessionToken: redeemed.sessionToken, expiresAt: null }
     }
     if (!code || code.redeemed || code.expiresAt <= now) {
-      throw new Refusal('This code was used or has expired.', { status: 401 })
+      throw new Refusal('This code has expired or was already used.', { status: 401 })
     }
     const sessionToken = randomBytes(32).toString('base64url')
     code.redeemed = { at: now, sessionToken }

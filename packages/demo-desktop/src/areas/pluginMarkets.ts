@@ -90,13 +90,13 @@ export function pluginMarketsArea(memory: Memory, disk: Disk, apps: HostedApps):
     if (marketplace) return marketplace
     const isBuiltIn = marketplacesOf(provider).some(each => each.name === name)
     throw new Refusal(
-      isBuiltIn ? `${name} comes with the agent and stays as it is.` : `There is no marketplace ${name}.`,
+      isBuiltIn ? `${name} comes with the agent and can’t be changed.` : `There is no marketplace ${name}.`,
     )
   }
   const providerOf = (payload: Fields) => {
     const provider = text(payload, 'provider')
     checkFolder(disk, optionalText(payload, 'cwd'))
-    if (!WITH_PLUGINS.has(provider)) throw new Refusal('This agent knows no plugins.')
+    if (!WITH_PLUGINS.has(provider)) throw new Refusal('This agent doesn’t support plugins.')
     return provider
   }
 
@@ -138,7 +138,7 @@ export function pluginMarketsArea(memory: Memory, disk: Disk, apps: HostedApps):
       'provider.installPlugin'(payload, caller) {
         const { provider, marketplace, plugin } = asked(payload)
         if (plugin.installPolicy === 'NOT_AVAILABLE')
-          throw new Refusal(`${plugin.title} is not available for this computer.`)
+          throw new Refusal(`${plugin.title} isn’t available for this computer.`)
         setState(provider, idOf(marketplace, plugin), 'on')
         const appsNeedingAuth = (plugin.apps ?? [])
           .filter(slug => !apps.isConnected(slug))
@@ -165,7 +165,7 @@ export function pluginMarketsArea(memory: Memory, disk: Disk, apps: HostedApps):
         const marketplace = marketplaceFrom(provider, source)
         if (refName && !REFS.has(refName)) throw new Refusal(`${source} has no branch or tag ${refName}.`)
         if (marketplacesOf(provider).some(({ name }) => name === marketplace.name))
-          throw new Refusal(`${marketplace.displayName} was added already.`)
+          throw new Refusal(`${marketplace.displayName} has already been added.`)
         kept.record({ ...kept.now, added: [...kept.now.added, marketplace] })
         return { marketplaceName: marketplace.name }
       },
@@ -195,12 +195,10 @@ const idOf = ({ name: marketplace }: Marketplace, { name }: SamplePlugin) => `${
 /** "owner/name", or the address of such a repository. */
 function marketplaceFrom(provider: string, source: string): Plugins['added'][number] {
   const slug = source.replace(/^https:\/\/[\w.-]+\//, '').replace(/(\.git)?\/?$/, '')
-  if (!/^[\w.-]+\/[\w.-]+$/.test(slug)) throw new Refusal(`${source} is no marketplace.`)
+  if (!/^[\w.-]+\/[\w.-]+$/.test(slug)) throw new Refusal(`${source} isn’t a marketplace.`)
   const known = Object.hasOwn(knownSources, slug) ? knownSources[slug] : undefined
   if (!known) {
-    throw new Refusal(
-      `This demo computer fetches nothing. It only knows ${Object.keys(knownSources).join(', ')}.`,
-    )
+    throw new Refusal(`This demo works offline. Try one of these: ${Object.keys(knownSources).join(', ')}.`)
   }
   return { ...known, provider, source }
 }

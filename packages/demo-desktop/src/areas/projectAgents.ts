@@ -124,26 +124,26 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
 
       ...once('projectAgent.configure', payload => {
         const strange = Object.keys(payload).find(name => !CONFIG_FIELDS.has(name))
-        if (strange) throw new Refusal(`"${strange}" is not for this desktop.`)
+        if (strange) throw new Refusal(`This desktop doesn’t support "${strange}".`)
         const project = projectOf(payload)
         if (project.kind !== 'group') throw new Refusal('Only a group project has an agent of its own.')
         const before = agents.find(project.id)
         const { expectedRevision = before?.revision } = payload
         if (expectedRevision !== before?.revision)
-          throw new Refusal('The agent was changed meanwhile.', { code: 'CONFLICT' })
+          throw new Refusal('The agent was changed in the meantime.', { code: 'CONFLICT' })
         const named = configFrom(payload)
         const agentKind = oneOf(payload, 'agentKind', ['tarnbot', 'hub']) ?? before?.agentKind
         const instructions = optionalText(payload, 'importedInstructions')?.trim() ?? ''
         if (instructions.length > LONGEST_INSTRUCTIONS) throw new Refusal('The instructions are too long.')
         if (before) {
-          if (agentKind !== before.agentKind) throw new Refusal('An agent stays of its kind.')
-          if (instructions) throw new Refusal('The instructions are a document now.')
+          if (agentKind !== before.agentKind) throw new Refusal('An agent’s kind can’t be changed.')
+          if (instructions) throw new Refusal('To change an agent’s instructions, edit its document.')
           agents.put({ ...before, ...named, revision: before.revision + 1 })
           return {}
         }
         const { coordinatorName, coordinatorModelSelection } = named
         if (!agentKind || !coordinatorName || !coordinatorModelSelection)
-          throw new Refusal('A new agent needs its kind, a name and a model.')
+          throw new Refusal('A new agent needs a kind, a name and a model.')
         if (agentKind === 'tarnbot' && !instructions) throw new Refusal('A new Tarnbot needs instructions.')
         disk.makeFolder(`${project.workspaceRoot}/library`)
         agents.put({
@@ -164,7 +164,7 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
       ...once('projectAgent.linkProject', payload => {
         const { projectId, linkedProjectIds } = agentOf(payload)
         const linked = projectOf(payload, 'linkedProjectId')
-        if (linked.kind !== 'project') throw new Refusal('An agent works in ordinary projects only.')
+        if (linked.kind !== 'project') throw new Refusal('An agent can only work in ordinary projects.')
         agents.change(projectId, { linkedProjectIds: [...new Set([...linkedProjectIds, linked.id])] })
         return {}
       }),
@@ -203,7 +203,7 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
       ...once('projectAgent.delete', payload => {
         const project = projectOf(payload)
         if (project.kind !== 'group') throw new Refusal('This project has no agent of its own.')
-        if (text(payload, 'confirmName') !== project.title) throw new Refusal('The name is another one.')
+        if (text(payload, 'confirmName') !== project.title) throw new Refusal('The name doesn’t match.')
         const isEmpty = !agents.find(project.id) && agents.threadsOf(project.id).length === 0
         if (optionalFlag(payload, 'requireEmpty') && !isEmpty) throw new Refusal('The project is in use.')
         agents.remove(project.id)
@@ -225,7 +225,7 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
         const place = documents.findIndex(each => each.logicalPath === logicalPath)
         const held = documents[place]?.revision ?? 0
         if (payload.expectedRevision !== held)
-          throw new Refusal('The document was changed meanwhile.', { code: 'CONFLICT' })
+          throw new Refusal('The document was changed in the meantime.', { code: 'CONFLICT' })
         const revision = held + 1
         const updatedAt = workspace.at()
         const document = { logicalPath, content: text(payload, 'content'), revision, updatedAt }
@@ -241,7 +241,7 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
         const root = libraryOf(agentOf(payload))
         const folder = path.posix.join(root, optionalText(payload, 'relativePath') ?? '')
         if (folder !== root && !folder.startsWith(`${root}/`))
-          throw new Refusal('This folder is outside of the library.', { code: 'FORBIDDEN' })
+          throw new Refusal('This folder is outside the library.', { code: 'FORBIDDEN' })
         const real = disk.real(folder)
         mkdirSync(disk.real(root), { recursive: true })
         if (!disk.isFolder(folder)) throw new Refusal('There is no such folder.', { code: 'NOT_FOUND' })
@@ -293,7 +293,7 @@ function documentOf({ documents }: ProjectAgent, logicalPath: string): AgentDocu
 function logicalPathOf(payload: Fields): string {
   const logicalPath = text(payload, 'logicalPath')
   if (!logicalPath || logicalPath.startsWith('/') || logicalPath.split('/').includes('..'))
-    throw new Refusal('This is no path of a document.')
+    throw new Refusal('This isn’t the path of a document.')
   return logicalPath
 }
 

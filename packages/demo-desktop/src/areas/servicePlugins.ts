@@ -74,7 +74,7 @@ export function servicePluginsArea(memory: Memory, disk: Disk, signIns: SignInPa
         const installed = optionalFlag(payload, 'installed')
         if (installed === undefined) throw new Refusal('"installed" must be true or false.')
         if (installed && WITH_CODE.has(id) && !isSignedIn(id))
-          throw new Refusal('The code was not scanned yet.')
+          throw new Refusal('The code hasn’t been scanned yet.')
         setInstalled(id, installed)
       },
       'server.getServicePluginAuthStatus'(payload) {

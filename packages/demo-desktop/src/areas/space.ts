@@ -19,7 +19,8 @@ export function spaceArea(workspace: Workspace): Area {
   const { space } = workspace
   const at = () => workspace.at()
   const pageFrom = (payload: Fields) => space.page(text(payload, 'pageId'))
-  const stale = () => new Refusal('The page has changed since. Open it again.', { code: 'CONFLICT' })
+  const stale = () =>
+    new Refusal('The page was changed in the meantime. Open it again.', { code: 'CONFLICT' })
 
   function readPage({ page, held }: Pick<KeptPage, 'page' | 'held'>) {
     const { content, richContent = page.kind === 'page' ? withBlockIds(content) : undefined } = held
@@ -46,7 +47,7 @@ export function spaceArea(workspace: Workspace): Area {
       case 'update': {
         const title = payload.title === undefined ? undefined : titleFrom(payload)
         const content = optionalText(payload, 'content')
-        if (title === undefined && content === undefined) throw new Refusal('Nothing is to be changed.')
+        if (title === undefined && content === undefined) throw new Refusal('There is nothing to change.')
         return change(content === undefined ? 'rename' : 'update', {
           ...(title !== undefined && { page: { title } }),
           ...(content !== undefined && { held: { content } }),
@@ -130,7 +131,7 @@ export function spaceArea(workspace: Workspace): Area {
     'pages.textCommentMutate'(payload) {
       const { page } = pageFrom(payload)
       const id = text(payload, 'commentId')
-      if (!/^[\w-]+$/.test(id)) throw new Refusal('"commentId" is no id.')
+      if (!/^[\w-]+$/.test(id)) throw new Refusal('"commentId" isn’t a valid id.')
       const isSaved = oneOf(payload, 'op', ['save', 'delete']) === 'save'
       const saved = isSaved ? [{ id, thread: text(payload, 'thread') }] : []
       space.replace(page.id, kept => ({

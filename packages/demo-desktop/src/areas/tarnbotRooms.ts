@@ -83,7 +83,7 @@ export function tarnbotRoomsArea(
         sent.answer('send', payload, () => {
           const words = text(payload, 'text')
           const files = list(payload, 'attachments').map(each => fileOf(uploads, each))
-          if (!words.trim() && files.length === 0) throw new Refusal('There is nothing to say.')
+          if (!words.trim() && files.length === 0) throw new Refusal('The message is empty.')
           rooms.send(text(payload, 'roomId'), words, ids(payload, 'picked'), files)
           return {}
         }),

@@ -53,7 +53,7 @@ const FIELDS: Readonly<Record<string, readonly string[]>> = {
 function expectKnown(type: string, command: Fields): void {
   const known = ['type', 'commandId', 'createdAt', 'threadId', ...(FIELDS[type] ?? [])]
   const strange = Object.keys(command).find(name => command[name] !== undefined && !known.includes(name))
-  if (strange) throw new Refusal(`"${strange}" is not for this desktop.`)
+  if (strange) throw new Refusal(`This desktop doesn’t support "${strange}".`)
 }
 
 /** Whether agents can reach what a message mentions. */
@@ -122,7 +122,7 @@ function commandsOn(
     return project
   }
   const add = (thread: Thread) => {
-    if (workspace.thread(thread.id)) throw new Refusal(`The thread ${thread.id} exists already.`)
+    if (workspace.thread(thread.id)) throw new Refusal(`The thread ${thread.id} already exists.`)
     workspace.addThread(thread)
   }
 
@@ -165,7 +165,7 @@ function commandsOn(
       const through = optionalText(command, 'throughMessageId')
       const place = oneOf(command, 'envMode', ['worktree', 'local'])
       if (place && (place === 'worktree') !== Boolean(command.worktreePath)) {
-        throw new Refusal(`"worktreePath" doesn't fit to "envMode".`)
+        throw new Refusal(`"worktreePath" doesn't match "envMode".`)
       }
       add({ ...newThread(command, projectOf(command)), ...historyOf(source, through) })
     },
@@ -246,11 +246,12 @@ function commandsOn(
       const { items, revision } = workspace.sidebar.now
       const expected = command.expectedSidebarOrderRevision
       if (expected !== undefined && expected !== revision) {
-        throw new Refusal('The sidebar has changed meanwhile.', { code: 'CONFLICT', retryable: false })
+        throw new Refusal('The sidebar has changed in the meantime.', { code: 'CONFLICT', retryable: false })
       }
       // This desktop has no sections, and puts what is pinned last.
       for (const name of ['sectionId', 'beforeThreadId', 'sectionCreatedAt']) {
-        if (optionalText(command, name) !== undefined) throw new Refusal(`"${name}" is not for this desktop.`)
+        if (optionalText(command, name) !== undefined)
+          throw new Refusal(`This desktop doesn’t support "${name}".`)
       }
       const others = items.filter(item => item.key !== key)
       const placed = oneOf(command, 'destination', ['pinned', 'default']) === 'pinned'
@@ -277,7 +278,7 @@ function answer(agents: Agents, kept: KeptThread, command: Fields, reply: unknow
   const generation = optionalText(command, 'lifecycleGeneration')
   const current = pending && (!generation || generation === pending.lifecycleGeneration)
   if (!current || !agents.answer(kept.now.id, requestId, reply)) {
-    throw new Refusal('This is no longer asked.', { code: 'NOT_PENDING' })
+    throw new Refusal('This request is no longer open.', { code: 'NOT_PENDING' })
   }
 }
 
@@ -306,7 +307,7 @@ function uploaded(uploads: Attachments, value: unknown): AttachmentRef {
   const id = text(fieldsOf(value), 'id')
   const known = uploads.now.find(each => each.id === id)
   if (!known) throw new Refusal(`There is no attachment ${id}.`, { code: 'NOT_FOUND' })
-  if (!isDeepStrictEqual(known, value)) throw new Refusal(`The attachment ${id} is another file.`)
+  if (!isDeepStrictEqual(known, value)) throw new Refusal(`The attachment ${id} is a different file.`)
   return known
 }
 

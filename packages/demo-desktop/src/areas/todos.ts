@@ -40,7 +40,7 @@ export function todosArea(memory: Memory, workspace: Workspace, clock: Clock): A
   }
   const dayFrom = (payload: Fields) => {
     const day = optionalText(payload, 'dueDate')
-    if (day && !DAY.test(day)) throw new Refusal('"dueDate" must be a day as 2024-05-12.')
+    if (day && !DAY.test(day)) throw new Refusal('"dueDate" must be a date like 2024-05-12.')
     return day
   }
 

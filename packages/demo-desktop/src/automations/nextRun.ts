@@ -41,16 +41,17 @@ export function checkSchedule(schedule: TaskSchedule, now: number): void {
   if (timezone !== undefined && !isTimeZone(timezone)) refuse(`There is no time zone ${timezone}.`)
   if (type === 'manual') return
   // Lists leave them out.
-  if (type === 'project-event') refuse('Only this computer itself keeps a task for the events of a project.')
+  if (type === 'project-event')
+    refuse('Tasks that react to project events can only be saved on the computer itself.')
   if (type === 'interval') {
     if (!Number.isInteger(everySeconds) || everySeconds < SHORTEST_INTERVAL)
       refuse('An interval is at least ten seconds.')
     return
   }
   if (type === 'daily' || type === 'weekdays' || type === 'weekly') {
-    if (!TIME_OF_DAY.test(timeOfDay ?? '')) refuse('"timeOfDay" must be a time as 07:30.')
+    if (!TIME_OF_DAY.test(timeOfDay ?? '')) refuse('"timeOfDay" must be a time like 07:30.')
     if (type === 'weekly' && !(Number.isInteger(dayOfWeek) && dayOfWeek! >= 0 && dayOfWeek! <= 6))
       refuse('"dayOfWeek" must be a day from 0 to 6.')
   }
-  if (nextRun(schedule, now) === null) refuse('This schedule has no run ahead.')
+  if (nextRun(schedule, now) === null) refuse('This schedule has no upcoming runs.')
 }

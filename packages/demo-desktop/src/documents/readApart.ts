@@ -22,7 +22,7 @@ export async function readApart(name: string, bytes: Buffer, longest = LONGEST_M
     })
     if (said && 'document' in said) return said.document
     if (said) throw new Refusal(said.refused, said.details)
-    throw new Refusal(`${name} is too large to be shown.`, { status: 422 })
+    throw new Refusal(`${name} is too large to show.`, { status: 422 })
   } finally {
     clearTimeout(timer)
     void thread.terminate()

@@ -10,7 +10,7 @@ const FURNITURE = new Set(['sldNum', 'dt', 'ftr', 'hdr', 'sldImg'])
 
 export function readSlides(archive: Archive) {
   const deck = partOf(archive, DECK)?.first('p:presentation')
-  if (!deck) throw new Error('This is no presentation.')
+  if (!deck) throw new Error('This isn’t a presentation.')
   const parts = new Map(relationsOf(archive, DECK).map(({ id, part }) => [id, part]))
   const slides = (deck.first('p:sldIdLst')?.all('p:sldId') ?? []).map(({ attributes }, index) => {
     const part = parts.get(attributes['r:id'] ?? '') ?? ''

@@ -7,7 +7,7 @@ const DOCUMENT = 'word/document.xml'
 
 export function readWord(archive: Archive) {
   const body = partOf(archive, DOCUMENT)?.first('w:document', 'w:body')
-  if (!body) throw new Error('This is no Word document.')
+  if (!body) throw new Error('This isn’t a Word document.')
   const styles = styleNames(archive)
   const blocks = body.children.flatMap(child => (typeof child === 'string' ? [] : blockOf(child, styles)))
   const title = blocks[0]?.type === 'title' ? blocks.shift()?.text : undefined

@@ -10,7 +10,7 @@ const WORKBOOK = 'xl/workbook.xml'
 
 export function readWorkbook(archive: Archive) {
   const listed = partOf(archive, WORKBOOK)?.first('workbook', 'sheets')?.all('sheet')
-  if (!listed) throw new Error('This is no workbook.')
+  if (!listed) throw new Error('This isn’t a spreadsheet.')
   const parts = new Map(relationsOf(archive, WORKBOOK).map(({ id, part }) => [id, part]))
   const strings = [...(partOf(archive, 'xl/sharedStrings.xml')?.first('sst')?.all('si') ?? [])].map(richText)
   const formats = dateFormats(archive)

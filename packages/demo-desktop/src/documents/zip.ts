@@ -13,7 +13,7 @@ export type Archive = (name: string) => Buffer | null
 
 export function openZip(bytes: Buffer): Archive {
   const end = bytes.lastIndexOf(Buffer.from('PK\x05\x06', 'latin1'))
-  if (end < 0 || bytes.readUInt32LE(end) !== END) throw new Error('This is no zip archive.')
+  if (end < 0 || bytes.readUInt32LE(end) !== END) throw new Error('This isn’t a zip archive.')
   const entries = new Map<string, number>()
   let at = bytes.readUInt32LE(end + 16)
   for (let left = bytes.readUInt16LE(end + 10); left > 0; left--) {
@@ -31,7 +31,7 @@ export function openZip(bytes: Buffer): Archive {
     const start = head + 30 + bytes.readUInt16LE(head + 26) + bytes.readUInt16LE(head + 28)
     const packed = bytes.subarray(start, start + size)
     if (method === STORED) return packed
-    if (method !== DEFLATED) throw new Error('The archive is packed in an unknown way.')
+    if (method !== DEFLATED) throw new Error('The archive uses an unsupported compression method.')
     return inflateRawSync(packed, { maxOutputLength: LARGEST_PART })
   }
 }

@@ -46,9 +46,9 @@ export class Disk {
   private placeOf(shown: string): string {
     const clean = path.posix.normalize(shown.trim())
     if (clean.includes('\0') || clean.length > LONGEST_PATH || clean.split('/').some(isTooLong))
-      throw new Refusal('No file has such a name.', { code: 'NOT_FOUND', status: 404 })
+      throw new Refusal('This isn’t a valid path.', { code: 'NOT_FOUND', status: 404 })
     if (clean !== HOME && !clean.startsWith(`${HOME}/`)) {
-      throw new Refusal(`${shown} is not a folder of this computer.`, { code: 'NOT_FOUND' })
+      throw new Refusal(`${shown} isn’t a folder on this computer.`, { code: 'NOT_FOUND' })
     }
     return path.join(this.root, clean.slice(HOME.length))
   }

@@ -28,7 +28,7 @@ export class Git {
     const folder = this.disk.real(cwd)
     // Such a command can't even be started.
     if (args.some(arg => arg.includes('\0') || arg.length > LONGEST_ARGUMENT) || args.length > MOST_ARGUMENTS)
-      throw new Refusal('Git has no such names.')
+      throw new Refusal('Git can’t use these names.')
     return new Promise((resolve, reject) => {
       const child = execFile(
         'git',

@@ -23,7 +23,7 @@ const SAMPLES: ReadonlyMap<number, number> = new Map([
 ])
 
 export function readPng(file: Buffer): Picture {
-  if (!file.subarray(0, 8).equals(SIGNATURE)) throw new Refusal('This is no PNG.')
+  if (!file.subarray(0, 8).equals(SIGNATURE)) throw new Refusal('This isn’t a PNG.')
   const chunks = chunksOf(file)
   const header = chunks.find(({ kind }) => kind === 'IHDR')?.data
   if (header?.length !== 13) throw new Refusal('This PNG has no header.')

@@ -22,7 +22,7 @@ export function canDraw(): boolean {
 }
 
 export function newCanvas(width: number, height: number): Canvas {
-  if (!canDraw()) throw new Error('This platform has nothing to draw with.')
+  if (!canDraw()) throw new Error('The canvas library isn’t available on this platform.')
   return library!.createCanvas(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)))
 }
 

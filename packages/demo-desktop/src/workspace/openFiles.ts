@@ -36,7 +36,7 @@ export class OpenFiles {
   readable(cwd: string | undefined, asked: string, grant: string | undefined): string {
     const file = path.posix.resolve(cwd ?? HOME, asked)
     if ((grant && this.granted(grant) === file) || this.workspace.isInProject(file)) return file
-    throw new Refusal(`${asked} is outside of the workspace.`, { code: 'FORBIDDEN', status: 403 })
+    throw new Refusal(`${asked} is outside the workspace.`, { code: 'FORBIDDEN', status: 403 })
   }
 
   /** As addresses name one: "path", "cwd" and "grant". */

@@ -106,7 +106,7 @@ export class Workspace {
   folder(asked: string): string {
     const folder = this.disk.shown(this.disk.real(asked))
     if (this.isInProject(`${folder}/`)) return folder
-    throw new Refusal(`${asked} is outside of the workspace.`, { code: 'FORBIDDEN', status: 403 })
+    throw new Refusal(`${asked} is outside the workspace.`, { code: 'FORBIDDEN', status: 403 })
   }
 
   putProject(project: DesktopProject): void {
