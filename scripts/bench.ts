@@ -87,7 +87,7 @@ function benches(ending: string): string[] {
 const onEngine = benches('.bench.ts')
 const here = ['.browser.ts', '.node.ts'].flatMap(ending => benches(ending).map(name => name + ending))
 if (onEngine.length + here.length === 0) {
-  console.error(`No bench is named ${wanted.join(' or ')}.`)
+  console.error(`No benchmark is named ${wanted.join(' or ')}.`)
   process.exit(1)
 }
 mkdirSync(out, { recursive: true })

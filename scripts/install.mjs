@@ -21,7 +21,7 @@ function missingPackages() {
 
 const missing = missingPackages()
 if (missing.length > 0) {
-  console.log(`Installing ${missing.length} packages. This takes a minute or two, once.`)
+  console.log(`Installing ${missing.length} packages. This takes a minute or two the first time.`)
   const started = Date.now()
   try {
     // Many who write for React Native have the setting on that leaves out what packages expect beside them.
@@ -36,7 +36,7 @@ if (missing.length > 0) {
   const left = missingPackages()
   if (left.length > 0) {
     console.error(
-      `${left.length} packages could not be installed. Can npm reach its registry? "npm ping" tells.`,
+      `${left.length} packages could not be installed. Check that npm can reach its registry: npm ping`,
     )
     process.exit(1)
   }

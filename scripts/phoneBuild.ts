@@ -18,7 +18,7 @@ export async function buildPhones(): Promise<void> {
     const platforms = PLATFORMS.flatMap(platform => ['--platform', platform])
     const how = ['--no-bytecode', '--no-minify', '--source-maps']
     const built = await run('expo', ['export', ...platforms, ...how, '--output-dir', made])
-    if (!built.ok) throw new Error(`The phone apps do not bundle.\n${built.output.slice(-4000)}`)
+    if (!built.ok) throw new Error(`The phone apps failed to bundle.\n${built.output.slice(-4000)}`)
     for (const platform of PLATFORMS) {
       const bundles = path.join(made, '_expo/static/js', platform)
       for (const file of readdirSync(bundles))

@@ -34,7 +34,7 @@ async function develop(): Promise<void> {
     stdio: ['inherit', 'inherit', 'inherit'],
   })
   const link = new URL(await desktop.newPairingLink('app'))
-  console.log(`\n  The app, which asks once before it pairs: ${app}/pair${link.search}\n`)
+  console.log(`\n  Open the app (it asks once before it pairs): ${app}/pair${link.search}\n`)
   const end = () => {
     server.kill()
     void desktop.close().finally(() => process.exit(0))

@@ -54,7 +54,9 @@ function failedUnitTests(report: Record<string, unknown> | null): string {
     .flatMap(file => {
       const name = path.relative(root, file.name)
       const failed = file.assertionResults.filter(test => test.status === 'failed')
-      return failed.length > 0 ? failed.map(test => `✗ ${name}: ${test.fullName}`) : [`✗ ${name} doesn't run`]
+      return failed.length > 0
+        ? failed.map(test => `✗ ${name}: ${test.fullName}`)
+        : [`✗ ${name} failed to run`]
     })
     .join('\n')
 }
@@ -189,10 +191,10 @@ async function phoneBundles(): Promise<Outcome> {
 
 const lint: Step = {
   name: 'Format and lint',
-  blame: 'The code breaks a rule of the house (npm run fix mends most of them).',
+  blame: 'The code has formatting or lint errors. "npm run fix" fixes most of them.',
   work: () => run('biome', ['check', '.', '--max-diagnostics=50']),
 }
-const types: Step = { name: 'Types', blame: 'The types do not fit.', work: () => run('tsc', ['--noEmit']) }
+const types: Step = { name: 'Types', blame: 'The type check failed.', work: () => run('tsc', ['--noEmit']) }
 
 const TEXTS = /^src\/i18n\/zh\//
 
@@ -215,55 +217,55 @@ const quick: Step[][] = [
     types,
     {
       name: 'Unit tests of the change',
-      blame: 'A unit test fails.',
+      blame: 'A unit test failed.',
       work: async () => unitTests('related', ...(await changedFiles()), '--passWithNoTests'),
     },
   ],
 ]
 
-const builds: Step = { name: 'Browser apps', blame: 'The browser app does not build.', work: browserBuilds }
+const builds: Step = { name: 'Browser apps', blame: 'The browser app failed to build.', work: browserBuilds }
 
 // Steps of one row run side by side.
 const everything: Step[][] = [
   [
     lint,
     types,
-    { name: 'Phone bundles', blame: 'The phone apps do not bundle.', work: phoneBundles },
+    { name: 'Phone bundles', blame: 'The phone apps failed to bundle.', work: phoneBundles },
     builds,
   ],
   [
-    { name: 'Unit tests', blame: 'A unit test fails.', work: () => unitTests() },
+    { name: 'Unit tests', blame: 'A unit test failed.', work: () => unitTests() },
     {
       name: 'Android compiler',
-      blame: "Android's JavaScript engine does not take the app.",
+      blame: "Android's JavaScript engine can't compile the app.",
       work: () => compileForPhones('android'),
     },
     {
       name: 'iOS compiler',
-      blame: "The iPhones' JavaScript engine does not take the app.",
+      blame: "The iPhone's JavaScript engine can't compile the app.",
       work: () => compileForPhones('ios'),
     },
   ],
   // Alone: what else needs the machine would make them miss their moments.
-  [{ name: 'Journeys', blame: 'A way through the app is broken.', work: () => journeys() }],
+  [{ name: 'Journeys', blame: 'A journey failed.', work: () => journeys() }],
 ]
 
 function part(): Step[][] {
   const files = journeyFiles()
   const units: Step = {
     name: 'Unit tests',
-    blame: 'A unit test fails.',
+    blame: 'A unit test failed.',
     work: () => unitTests(...wanted, '--passWithNoTests'),
   }
   if (files.length === 0) return [[units]]
   const played: Step = {
     name: 'Journeys',
-    blame: 'A way through the app is broken.',
+    blame: 'A journey failed.',
     work: () => journeys(...files.map(file => `/${file.replaceAll('.', '\\.')}$`)),
   }
   return [
     [units],
-    [{ name: 'Phone bundles', blame: 'The phone apps do not bundle.', work: phoneBundles }],
+    [{ name: 'Phone bundles', blame: 'The phone apps failed to bundle.', work: phoneBundles }],
     [builds],
     [played],
   ]
@@ -286,7 +288,7 @@ async function take(step: Step): Promise<void> {
     ? [
         '',
         `${counts.passed} passed`,
-        ...(counts.unsteady ? [`${counts.unsteady} of them only at the second try`] : []),
+        ...(counts.unsteady ? [`${counts.unsteady} of them only on retry`] : []),
         ...(counts.failed ? [`${counts.failed} failed`] : []),
       ].join(', ')
     : ''
@@ -302,7 +304,7 @@ const rows = process.argv.includes('--quick') ? quick : wanted.length > 0 ? part
 for (const row of rows) await Promise.all(row.map(take))
 for (const failure of failures) console.log(`\n── ${failure}`)
 if (wanted.length > 0 && total.passed + total.failed === 0) {
-  console.log(`\nNo test and no journey is named ${wanted.join(' or ')}.`)
+  console.log(`\nNo test or journey matches ${wanted.join(' or ')}.`)
   process.exit(1)
 }
 console.log(`\n${total.passed} passed, ${total.failed} failed`)

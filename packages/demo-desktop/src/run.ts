@@ -30,15 +30,20 @@ export async function runDemoDesktop({
     const link = new URL(await desktop.newPairingLink())
     link.hostname = host
     void desktop.untilPaired(link.href).then(async () => {
-      say(`\n  That address is used up. To pair another browser or phone:\n\n${await invitationTo(host)}\n`)
+      say(
+        `\n  That link works only once. To pair another browser or phone, use this one:\n\n${await invitationTo(host)}\n`,
+      )
     })
     const code = host === THIS_MACHINE ? '' : `${renderUnicodeCompact(link.href)}\n\n`
     return `${code}  ${link.href}`
   }
-  say(`\n  Tarn is ready. Open this address, it is already paired:\n\n${await invitationTo(THIS_MACHINE)}\n`)
+  say(
+    `\n  Tarn is ready. Open this link in a browser (it pairs automatically):\n\n${await invitationTo(THIS_MACHINE)}\n`,
+  )
   const [address] = options.network ? ownAddresses() : []
-  if (address) say(`  Or scan this with a phone on the same network:\n\n${await invitationTo(address)}\n`)
-  else if (options.network) say('  This machine has no address on a network, so no phone can reach it.\n')
+  if (address)
+    say(`  Or scan this code with a phone on the same network:\n\n${await invitationTo(address)}\n`)
+  else if (options.network) say("  This machine isn't connected to a network, so phones can't reach it.\n")
 
   const end = () => {
     void desktop.close().finally(() => process.exit(0))
