@@ -28,6 +28,7 @@ export type AnyPhone = Pick<
   | 'pull'
   | 'sees'
   | 'seesNoMore'
+  | 'readsAloud'
   | 'seesWorkspace'
   | 'startAgain'
 >

@@ -140,6 +140,10 @@ export class HostedPhone {
     await this.app.seeNoMore(words)
   }
 
+  async readsAloud(label: string, value: Wanted): Promise<void> {
+    await this.app.hearValue(label, value)
+  }
+
   async seesWorkspace(): Promise<void> {
     await this.sees(MENU)
   }

@@ -131,6 +131,12 @@ export class Phone {
     await expect(this.named(words)).toHaveCount(0)
   }
 
+  /** A screen reader adds this to the label of a row. */
+  async readsAloud(label: string, value: string | RegExp): Promise<void> {
+    const row = this.page.getByLabel(label, { exact: true }).filter({ visible: true }).first()
+    await expect(row).toHaveAccessibleDescription(value)
+  }
+
   /** Takes hold of these words once they stand still, and lets go so many points further. */
   async pull(words: string | RegExp, right: number, down: number): Promise<void> {
     const held = this.page.getByText(words, { exact: true }).last()

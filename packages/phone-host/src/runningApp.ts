@@ -68,6 +68,19 @@ export class RunningApp {
     await this.until(`${wanted} is still on the display`, () => !this.eyes.find(wanted), ms)
   }
 
+  /** VoiceOver and TalkBack add this value to the label of a row, wherever the row is on its page. */
+  async hearValue(label: string, value: Wanted, ms = this.patienceMs): Promise<void> {
+    const isRead = () => {
+      const text = this.eyes.valueOf(label)
+      return typeof value === 'string' ? text === value : value.test(text)
+    }
+    await this.until(
+      `"${label}" isn't read with ${value}, but with "${this.eyes.valueOf(label)}"`,
+      isRead,
+      ms,
+    )
+  }
+
   async tap(wanted: Wanted): Promise<void> {
     await this.tapAt(await this.reach(wanted))
   }

@@ -25,6 +25,12 @@ export class Eyes {
     return fields.findLast(node => this.isCalled(node, wanted) && this.isShown(node)) ?? null
   }
 
+  /** The value that is read with the topmost view of this label. */
+  valueOf(label: string): string {
+    const labelled = this.host.views.all().filter(({ props }) => props.accessibilityLabel === label)
+    return labelled.findLast(({ props }) => props.accessible)?.family.spokenValue ?? ''
+  }
+
   texts(): string[] {
     const shown = this.host.views.all().filter(node => isText(node) && this.isShown(node))
     return shown.map(textOf).filter(Boolean)

@@ -26,6 +26,7 @@ export function domModule(host: Host): Record<string, Foreign> {
           layout: { x: 0, y: 0, width, height },
           isNewlyPlaced: false,
           animated: {},
+          spokenValue: '',
           typed: 0,
         },
         props: {},

@@ -20,6 +20,8 @@ export interface Family {
   isNewlyPlaced: boolean
   /** Props that worklets set, past React. */
   animated: Props
+  /** The value that VoiceOver or TalkBack reads after its label. */
+  spokenValue: string
   /** How many times its text was changed by typing. */
   typed: number
 }

@@ -89,6 +89,7 @@ export class ViewTree {
       layout: null,
       isNewlyPlaced: false,
       animated: {},
+      spokenValue: '',
       typed: 0,
     }
     return this.wrap({ family, props: merged({}, props), children: [] })
@@ -227,7 +228,7 @@ export class ViewTree {
   private layOut(): void {
     if (!this.isStale) return
     this.isStale = false
-    const { screen } = this.host.device
+    const { screen, platform } = this.host.device
     const live = new Set<Family>()
     const read = (placed: Placed[], parent: Family | null) => {
       for (const { node, yoga, inner } of placed) {
@@ -237,6 +238,9 @@ export class ViewTree {
         if (before?.x !== x || before.y !== y || before.width !== width || before.height !== height)
           family.isNewlyPlaced = true
         Object.assign(family, { layout: { x, y, width, height }, parent, node })
+        const value = node.props.accessibilityValue?.text
+        // Android keeps the last value unless the new one has a text, even if that is null.
+        if (value !== undefined || platform === 'ios') family.spokenValue = value ?? ''
         live.add(family)
         read(inner, family)
       }
