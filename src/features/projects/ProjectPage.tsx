@@ -18,6 +18,7 @@ import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/Setti
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { PageSheet } from '@/ui/sheets/PageSheet'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { chatTime } from '@/ui/time/timeWords'
@@ -129,17 +130,21 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
     working: () => t('Working…'),
     idle: () => chatTime(chat.updatedAt, now),
   }
+  const state = words[status]()
+  const spoken = useSpokenValue(state)
   return (
     <SettingsRow
       label={chat.title || t('New chat')}
       onPress={onPress}
+      spokenAccessory={spoken}
       accessory={
         <AppText
+          {...spoken.value}
           variant="secondary"
           tone={status === 'waiting' ? 'caution' : 'inkSecondary'}
           style={status === 'waiting' && { fontWeight: '500' }}
         >
-          {words[status]()}
+          {state}
         </AppText>
       }
     />

@@ -6,9 +6,11 @@ import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
 import { isAway, useConnectionLine } from '@/features/connection/useConnectionLine'
 import { tMaybe, useLanguage, useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { DetailRow } from './DetailRow'
@@ -21,7 +23,7 @@ export function ComputerCard() {
   const language = useLanguage()
   const router = useRouter()
   const { connected, removed, error, openPairing } = useConnection()
-  const name = useComputerName()
+  const name = useComputerName() ?? t('Your computer')
   // Then the page says why under its header.
   const line = useConnectionLine()
   const [dot, status]: [keyof Palette, string] = removed
@@ -29,18 +31,20 @@ export function ComputerCard() {
     : connected
       ? ['success', t('Online')]
       : ['warning', t('Offline')]
+  const spoken = useSpokenValue(spokenTogether(t, name, status))
   const changeComputer = () => {
     if (router.canGoBack()) router.back()
     openPairing()
   }
   return (
     <SettingsCard>
-      <RowButton role="button" aria-label={t('Change computer')} onPress={changeComputer}>
+      <RowButton role="button" aria-label={t('Change computer')} {...spoken.row} onPress={changeComputer}>
         <DetailRow
           icon={<Icon name={connected ? 'computer' : 'computerOff'} color={connected ? ink : inkSecondary} />}
-          title={name ?? t('Your computer')}
+          title={name}
           dot={dot}
           detail={status}
+          spoken={spoken}
         >
           <AppText variant="secondary" tone="accent">
             {t('Change computer')}

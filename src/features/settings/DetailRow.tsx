@@ -2,6 +2,7 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { ROW_GAP, ROW_ICON } from '@/ui/settings/SettingsKit'
+import type { Spoken } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -13,17 +14,19 @@ interface DetailRowProps {
   detailTone?: keyof Palette
   /** Colours a dot before the detail. */
   dot?: keyof Palette
+  /** For rows that are pressed: what `useSpokenValue` returned for both lines. */
+  spoken?: Spoken
   /** What stands at the end: a switch, a button. */
   children?: ReactNode
 }
 
-export function DetailRow({ icon, title, detail, detailTone, dot, children }: DetailRowProps) {
+export function DetailRow({ icon, title, detail, detailTone, dot, spoken, children }: DetailRowProps) {
   const styles = useStyles()
   const colors = useColors()
   return (
     <View style={styles.row}>
       <View style={[ROW_ICON, styles.icon]}>{icon}</View>
-      <View style={styles.texts}>
+      <View {...spoken?.value} style={styles.texts}>
         <AppText tone="ink" numberOfLines={1}>
           {title}
         </AppText>

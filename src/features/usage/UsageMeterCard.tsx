@@ -7,6 +7,7 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, useColors } from '@/ui/theme/theme'
 import { MeterBar, toneOfWords } from './MeterBar'
@@ -68,6 +69,7 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
   const used = clampUsagePercent(meter.usedPercent)
   const tone = meter.tone ?? usageToneFromUsed(used)
   const valueText = formatUsedPercent(used, useLanguage())
+  const spoken = useSpokenValue(subtitle)
   const content = (
     <>
       <View style={styles.line}>
@@ -81,7 +83,7 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
       </View>
       <MeterBar usedPercent={used} tone={tone} label={label} valueText={valueText} />
       {subtitle ? (
-        <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
+        <AppText {...spoken.value} variant="caption" tone="inkSecondary" numberOfLines={1}>
           {subtitle}
         </AppText>
       ) : null}
@@ -92,6 +94,7 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
     <RowButton
       role="button"
       aria-label={spokenTogether(t, label, valueText)}
+      {...spoken.row}
       onPress={() => {
         haptics.selection()
         onPress()

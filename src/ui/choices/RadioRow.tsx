@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -23,7 +24,7 @@ interface RadioRowProps {
   /** The choice has a price that the user should see. */
   warns?: boolean
   disabled?: boolean
-  /** What is read aloud; the label unless given. */
+  /** What is read aloud instead of the label and the detail. */
   spoken?: string
   testID?: string
 }
@@ -39,17 +40,19 @@ export function RadioRow({
   children,
   warns = false,
   disabled = false,
-  spoken = label,
+  spoken,
   testID,
 }: RadioRowProps) {
   const styles = useStyles()
   const { accent } = useColors()
+  const spokenDetail = useSpokenValue(spoken === undefined ? detail : undefined)
   return (
     <RowButton
       role="radio"
       aria-checked={checked}
       aria-disabled={disabled}
-      aria-label={spoken}
+      aria-label={spoken ?? label}
+      {...spokenDetail.row}
       disabled={disabled}
       onPress={onPress}
       testID={testID}
@@ -62,7 +65,12 @@ export function RadioRow({
             {label}
           </AppText>
           {detail ? (
-            <AppText variant="secondary" tone="inkSecondary" numberOfLines={detailLines}>
+            <AppText
+              {...spokenDetail.value}
+              variant="secondary"
+              tone="inkSecondary"
+              numberOfLines={detailLines}
+            >
               {detail}
             </AppText>
           ) : null}

@@ -4,6 +4,7 @@ import { Pressable, StyleSheet, View } from 'react-native'
 import { ChoiceCard, type ChoiceCardProps } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { panel, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -63,10 +64,12 @@ export function SettingsChoiceRow({
   const styles = useStyles()
   const colors = useColors()
   const tone = warns ? 'warning' : 'ink'
+  const spoken = useSpokenValue(hint)
   return (
     <RowButton
       role="radio"
       aria-label={label}
+      {...spoken.row}
       aria-checked={selected}
       onPress={onPress}
       style={styles.choice}
@@ -79,7 +82,7 @@ export function SettingsChoiceRow({
       <View style={styles.choiceTexts}>
         <AppText tone={tone}>{label}</AppText>
         {hint ? (
-          <AppText variant="secondary" tone="inkSecondary">
+          <AppText {...spoken.value} variant="secondary" tone="inkSecondary">
             {hint}
           </AppText>
         ) : null}

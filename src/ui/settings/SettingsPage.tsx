@@ -9,7 +9,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { GradualFade } from '@/ui/navigation/GradualFade'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { type Spoken, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { inMiddle, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
@@ -88,6 +88,8 @@ export interface SettingsRowProps {
   chosen?: boolean
   /** Takes the place of the chevron: a switch, a spinner, a badge. */
   accessory?: ReactNode
+  /** For an accessory that shows the row's state: what `useSpokenValue` returned for its text. */
+  spokenAccessory?: Spoken
   destructive?: boolean
 }
 
@@ -101,6 +103,7 @@ export function SettingsRow({
   showChevron = true,
   chosen,
   accessory,
+  spokenAccessory,
   destructive = false,
 }: SettingsRowProps) {
   const styles = useStyles()
@@ -141,7 +144,7 @@ export function SettingsRow({
     <RowButton
       accessibilityRole="button"
       accessibilityLabel={label}
-      {...spoken.row}
+      {...(spokenAccessory ?? spoken).row}
       {...toggleState(chosen)}
       onPress={onPress}
       style={styles.row}

@@ -6,6 +6,7 @@ import type { AppItem } from '@/tarn/apps/records'
 import { AppIcon } from '@/ui/artwork/AppIcon'
 import { RowButton } from '@/ui/choices/RowButton'
 import { PillButton } from '@/ui/forms/PillButton'
+import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { isAdded } from '../appListings'
@@ -33,12 +34,20 @@ export const AppRow = memo(function AppRow({ item, busy, waiting, away, onOpen, 
   const { name, state } = item
   const description = itemDescription(item)
   const origin = originLabel(item)
+  const spokenOrigin = useSpokenValue(origin)
+  const spokenDescription = useSpokenValue(description)
   const needsUser = state === 'attention'
   const isSettled = !needsUser && (isAdded(item) || state === 'unavailable')
   const label = waiting ? t('Signing in…') : actionLabel(item)
   return (
     <View style={styles.row}>
-      <RowButton role="button" aria-label={name} onPress={() => onOpen(item)} style={styles.open}>
+      <RowButton
+        role="button"
+        aria-label={name}
+        {...spokenRow(t, spokenOrigin, spokenDescription)}
+        onPress={() => onOpen(item)}
+        style={styles.open}
+      >
         <AppIcon item={item} size={ICON} />
         <View style={styles.texts}>
           <View style={styles.title}>
@@ -46,13 +55,19 @@ export const AppRow = memo(function AppRow({ item, busy, waiting, away, onOpen, 
               {name}
             </AppText>
             {origin && (
-              <AppText variant="caption" tone="inkSecondary" numberOfLines={1} style={styles.origin}>
+              <AppText
+                {...spokenOrigin.value}
+                variant="caption"
+                tone="inkSecondary"
+                numberOfLines={1}
+                style={styles.origin}
+              >
                 {origin}
               </AppText>
             )}
           </View>
           {description !== '' && (
-            <AppText variant="secondary" tone="inkSecondary" numberOfLines={2}>
+            <AppText {...spokenDescription.value} variant="secondary" tone="inkSecondary" numberOfLines={2}>
               {description}
             </AppText>
           )}

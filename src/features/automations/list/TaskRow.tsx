@@ -9,7 +9,7 @@ import { runStatusLabel, runTone, runWhen } from '@/tarn/words/tasks'
 import { RowButton } from '@/ui/choices/RowButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { Icon } from '@/ui/icons/Icon'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { RunDot } from '../RunRow'
@@ -33,14 +33,17 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const ran = latest ? `${runStatusLabel(latest.status)} · ${runWhen(latest)}` : t('Has not run yet')
-  const spoken = useSpokenValue(detail)
+  const lastRun = target ? `${ran} · ${target}` : ran
+  const spokenNews = useSpokenValue(unread ? t('New result') : undefined)
+  const spokenDetail = useSpokenValue(detail)
+  const spokenRun = useSpokenValue(lastRun)
   const hasSwitch = canPause(task) && task.proposalState !== 'pending'
   return (
     <View testID="task-row" style={styles.row}>
       <RowButton
         role="button"
         aria-label={task.name}
-        {...spoken.row}
+        {...spokenRow(t, spokenNews, spokenDetail, spokenRun)}
         onPress={() => onOpen(task)}
         style={styles.open}
       >
@@ -49,20 +52,23 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
             <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={styles.name}>
               {task.name}
             </AppText>
-            {unread && <View role="img" aria-label={t('New result')} style={styles.news} />}
+            {unread && (
+              <View {...spokenNews.value} role="img" aria-label={t('New result')} style={styles.news} />
+            )}
           </View>
-          <AppText {...spoken.value} variant="secondary" tone="inkSecondary" numberOfLines={1}>
+          <AppText {...spokenDetail.value} variant="secondary" tone="inkSecondary" numberOfLines={1}>
             {detail}
           </AppText>
           <View style={styles.run}>
             <RunDot size={7} {...(latest && { tone: runTone(latest) })} />
             <AppText
+              {...spokenRun.value}
               variant="caption"
               tone="inkSecondary"
               numberOfLines={1}
               style={[tabularNums, styles.name]}
             >
-              {target ? `${ran} · ${target}` : ran}
+              {lastRun}
             </AppText>
           </View>
         </View>

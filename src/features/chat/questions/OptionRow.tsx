@@ -3,6 +3,7 @@ import { Pressable, View } from 'react-native'
 import { inOneParagraph } from '@/i18n/visibleText'
 import type { PromptOption } from '@/tarn/conversation/types'
 import { Icon } from '@/ui/icons/Icon'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { disc, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -20,12 +21,13 @@ export function OptionRow({ option, several, checked, disabled, onPress }: Optio
   const { paper } = useColors()
   const label = inOneParagraph(option.label)
   const { description } = option
+  const spoken = useSpokenValue(description)
   return (
     <Pressable
       role={several ? 'checkbox' : 'radio'}
       aria-checked={checked}
       aria-label={label}
-      accessibilityHint={description}
+      {...spoken.row}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [styles.row, checked && styles.chosen, pressed && styles.pressed]}
@@ -36,7 +38,7 @@ export function OptionRow({ option, several, checked, disabled, onPress }: Optio
       <View style={styles.texts}>
         <AppText tone="ink">{label}</AppText>
         {description ? (
-          <AppText variant="secondary" tone="inkSecondary">
+          <AppText {...spoken.value} variant="secondary" tone="inkSecondary">
             {description}
           </AppText>
         ) : null}

@@ -14,6 +14,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { CardPart, type CardPlace } from '@/ui/lists/CardPart'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import type { ChoiceSection } from '@/ui/menus/choices'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -38,12 +39,15 @@ export const LibraryRow = memo(function LibraryRow({
   const styles = useStyles()
   const { muted, warning } = useColors()
   const { name, available, favorite } = entry
+  const caption = available ? fileCaption(entry) : t('Not on this computer')
+  const spoken = useSpokenValue(caption)
   return (
     <CardPart {...place} lineFrom={place.first ? undefined : space.lg + PICTURE + space.lg}>
       <View style={[styles.row, { height }]}>
         <RowButton
           role="button"
           aria-label={name}
+          {...spoken.row}
           disabled={!available}
           aria-disabled={!available}
           onPress={() => onOpen(entry)}
@@ -60,8 +64,8 @@ export const LibraryRow = memo(function LibraryRow({
             <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
               {name}
             </AppText>
-            <AppText variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
-              {available ? fileCaption(entry) : t('Not on this computer')}
+            <AppText {...spoken.value} variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+              {caption}
             </AppText>
           </View>
           {favorite && <Icon name="star" size={sizes.iconSmall} color={warning} />}

@@ -12,6 +12,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { disc, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useHubRowMenu } from './useHubRowMenu'
@@ -34,9 +35,17 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
   const { inkHint, inkSecondary, warning, accent } = useColors()
   const sections = useHubRowMenu(hub, onChanged)
   const needsYou = hubStanding(hub) === 'waiting'
+  const state = needsYou ? t('Needs you') : hub.pausedAt ? t('Paused') : age
+  const spoken = useSpokenValue(state)
   return (
     <View style={styles.row}>
-      <RowButton role="button" aria-label={hub.name} onPress={() => onOpen(hub)} style={styles.open}>
+      <RowButton
+        role="button"
+        aria-label={hub.name}
+        {...spoken.row}
+        onPress={() => onOpen(hub)}
+        style={styles.open}
+      >
         <ProjectGlyph icon={hub.coordinatorIcon} color={hub.coordinatorColor} size={40} />
         <View style={styles.texts}>
           <View style={styles.line}>
@@ -46,16 +55,15 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
             {pinned && <Icon name="pinFilled" size={13} color={inkHint} />}
             {mode === 'muted' && <Icon name="minus" size={13} color={inkHint} />}
           </View>
-          {needsYou || hub.pausedAt ? (
-            <AppText variant="secondary" tone="warning" numberOfLines={1}>
-              {needsYou ? t('Needs you') : t('Paused')}
+          {state !== '' && (
+            <AppText
+              {...spoken.value}
+              variant="secondary"
+              tone={needsYou || hub.pausedAt ? 'warning' : 'inkSecondary'}
+              numberOfLines={1}
+            >
+              {state}
             </AppText>
-          ) : (
-            age !== '' && (
-              <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
-                {age}
-              </AppText>
-            )
           )}
         </View>
         {shouldShowProjectUnreadBadge(mode, needsYou, hub.working) && (

@@ -13,6 +13,7 @@ import { AnchoredPopover, type AnchorRect, measureAnchor } from '@/ui/menus/Anch
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { PRESSED } from '@/ui/pressed'
 import { pickForOpening } from '@/ui/projects/projectPick'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { disc, panel, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
@@ -96,6 +97,8 @@ function ProjectPill({ projects, chosen, onChoose }: ProjectPillProps) {
   const styles = useStyles()
   const { inkSecondary, accent } = useColors()
   const pill = useRef<ViewHandle>(null)
+  const projectText = [chosen.name, chosen.branch].filter(Boolean).join(' · ')
+  const spoken = useSpokenValue(projectText)
   const [anchor, setAnchor] = useState<AnchorRect | null>(null)
   const open = async () => {
     haptics.selection()
@@ -107,13 +110,14 @@ function ProjectPill({ projects, chosen, onChoose }: ProjectPillProps) {
         ref={pill}
         role="button"
         aria-label={t('Select project')}
+        {...spoken.row}
         hitSlop={space.xs}
         onPress={() => void open()}
         style={({ pressed }) => [styles.pill, pressed && PRESSED]}
       >
         <Icon name="folder" size={sizes.iconSm} color={inkSecondary} />
-        <AppText variant="secondary" numberOfLines={1} style={{ flexShrink: 1 }}>
-          {[chosen.name, chosen.branch].filter(Boolean).join(' · ')}
+        <AppText {...spoken.value} variant="secondary" numberOfLines={1} style={{ flexShrink: 1 }}>
+          {projectText}
         </AppText>
         {projects.length > 1 && <Icon name="chevronDown" size={12} color={inkSecondary} />}
       </Pressable>

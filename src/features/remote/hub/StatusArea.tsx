@@ -3,6 +3,7 @@ import { type ReactNode, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { isAway, useConnectionLine } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import { type PressState, RowButton } from '@/ui/choices/RowButton'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
@@ -10,6 +11,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { type AnchorRect, measureAnchor } from '@/ui/menus/AnchoredPopover'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { PageSheet } from '@/ui/sheets/PageSheet'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { type ControlWords, type Reachable, reachWords } from './hubWords'
@@ -36,6 +38,8 @@ export function StatusArea(props: StatusAreaProps) {
   const isOnline = connected && !removed
   const state = useConnectionLine()
   const line = reachWords(state, connected)
+  const detail = isOnline ? [line, control.state, badge].join(' · ') : line
+  const spoken = useSpokenValue(spokenTogether(t, name, detail))
   const openDevices = async () => {
     haptics.selection()
     const fallback = { x: sizes.screenPadding, y: 140, width: 220, height: sizes.touch }
@@ -47,6 +51,7 @@ export function StatusArea(props: StatusAreaProps) {
         ref={device}
         role="button"
         aria-label={t('Switch device')}
+        {...spoken.row}
         onPress={() => void openDevices()}
         style={({ pressed, hovered }: PressState) => [styles.device, (pressed || hovered) && styles.lit]}
       >
@@ -62,7 +67,7 @@ export function StatusArea(props: StatusAreaProps) {
             ]}
           />
         </View>
-        <View style={styles.words}>
+        <View {...spoken.value} style={styles.words}>
           <View style={styles.name}>
             <AppText variant="heading" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
               {name}
@@ -70,7 +75,7 @@ export function StatusArea(props: StatusAreaProps) {
             <Icon name="chevronUpDown" size={14} color={colors.inkHint} />
           </View>
           <AppText variant="secondary" tone="muted" numberOfLines={2}>
-            {isOnline ? [line, control.state, badge].join(' · ') : line}
+            {detail}
           </AppText>
         </View>
       </Pressable>

@@ -2,9 +2,11 @@
 import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import type { RemoteMode } from '@/tarn/remote/session/remoteView'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { Icon } from '@/ui/icons/Icon'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { LineEnd } from '@/ui/text/LineEnd'
 import { radii, sizes, space, themedStyles, useColors, useElevation, weights } from '@/ui/theme/theme'
@@ -31,7 +33,9 @@ export function TopRow({ mode, session, canStop, onClose, onPick, onStop }: TopR
   const isBrowser = mode === 'browser'
   // A site's end says whose it is.
   const Main = pickerSite ? LineEnd : AppText
+  const shown = pickerSite ?? pickerTitle
   const below = badge.text ?? (pickerSite && pickerTitle)
+  const spoken = useSpokenValue(spokenTogether(t, shown, below))
   const canPick = onPick !== undefined && (isBrowser ? session.tabs.length > 1 : session.windows.length > 0)
   return (
     <View
@@ -45,15 +49,16 @@ export function TopRow({ mode, session, canStop, onClose, onPick, onStop }: TopR
       <Pressable
         role="button"
         aria-label={isBrowser ? t('Switch tab') : t('Switch window')}
+        {...spoken.row}
         aria-disabled={!canPick}
         disabled={!canPick}
         onPress={onPick}
         style={({ pressed }) => [popover, styles.title, pressed && styles.pressed]}
       >
         <View style={[styles.dot, { backgroundColor: colors[badge.tone] }]} />
-        <View style={styles.texts}>
+        <View {...spoken.value} style={styles.texts}>
           <Main variant="secondary" tone="ink" numberOfLines={1} style={styles.words}>
-            {pickerSite ?? pickerTitle}
+            {shown}
           </Main>
           {below && (
             <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
