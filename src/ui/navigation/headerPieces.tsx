@@ -50,7 +50,7 @@ export function CodeHeaderTitle({ name, children, light = false }: CodeHeaderTit
   const white = light && { color: VIEWER_COLORS.content }
   return (
     <View style={styles.title}>
-      <AppText numberOfLines={1} style={[styles.name, white]}>
+      <AppText role="heading" numberOfLines={1} style={[styles.name, white]}>
         {name}
       </AppText>
       <AppText variant="caption" tone="muted" numberOfLines={1} style={[tabularNums, white]}>

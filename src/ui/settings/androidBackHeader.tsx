@@ -54,7 +54,12 @@ function BackHeaderTitle({
       <View style={styles.column}>
         {!isTab && <LeaveButton back={!closes} onPress={onLeave} />}
         {typeof title === 'string' ? (
-          <AppText variant="title" numberOfLines={1} style={styles.title}>
+          <AppText
+            variant="title"
+            role={title ? 'heading' : undefined}
+            numberOfLines={1}
+            style={styles.title}
+          >
             {title}
           </AppText>
         ) : (

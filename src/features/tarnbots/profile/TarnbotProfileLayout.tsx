@@ -16,7 +16,7 @@ import { useTarnbot } from '../useTarnbot'
 /** A long name gives way to what the page itself is called. */
 function PageTitle({ name, title }: { name: string; title: string }) {
   return (
-    <View style={styles.line}>
+    <View accessible role="heading" style={styles.line}>
       <AppText variant="title" numberOfLines={1} style={styles.name}>
         {name}
       </AppText>
