@@ -8,6 +8,7 @@ import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
 
 const filterKey = (filter: LibraryFilter) => (filter.kind === 'folder' ? `folder:${filter.id}` : filter.kind)
 
@@ -47,8 +48,7 @@ export function FilterChips({ filter, folders, hasTrash, onChoose, onNewFolder }
               key={filterKey(to)}
               role="button"
               aria-label={count === undefined ? label : `${label} ${count}`}
-              aria-selected={isChosen}
-              aria-pressed={isChosen}
+              {...toggleState(isChosen)}
               hitSlop={space.xs}
               onPress={() => onChoose(to)}
               style={({ pressed }) => [styles.chip, isChosen && styles.chosen, pressed && PRESSED]}
