@@ -77,7 +77,7 @@ function Thumbnail({ attachment, state }: MarkProps) {
   return (
     <>
       <Image
-        alt={attachment.name}
+        accessibilityLabel={attachment.name}
         source={{ uri: attachment.uri }}
         contentFit="cover"
         style={styles.picture}
