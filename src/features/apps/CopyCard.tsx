@@ -4,6 +4,7 @@ import { useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { panel, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -24,10 +25,12 @@ export function CopyCard({ title, spoken, text }: CopyCardProps) {
   const styles = useStyles()
   const { inkSecondary, success } = useColors()
   const { isCopied, copy } = useCopied(text, COPIED_MS)
+  const spokenText = useSpokenValue(text)
   return (
     <RowButton
       role="button"
       aria-label={spoken}
+      {...spokenText.row}
       onPress={() => {
         haptics.selection()
         void copy()
@@ -38,7 +41,13 @@ export function CopyCard({ title, spoken, text }: CopyCardProps) {
         <AppText variant="captionMedium" tone={isCopied ? 'success' : 'inkSecondary'} aria-live="polite">
           {isCopied ? t('Copied') : title}
         </AppText>
-        <AppText variant="code" tone="ink" numberOfLines={2} style={{ fontFamily: MONO_FONT }}>
+        <AppText
+          {...spokenText.value}
+          variant="code"
+          tone="ink"
+          numberOfLines={2}
+          style={{ fontFamily: MONO_FONT }}
+        >
           {text}
         </AppText>
       </View>

@@ -9,6 +9,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { PRESSED } from '@/ui/pressed'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import {
   type Palette,
@@ -53,11 +54,13 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
   const status = runStatusLabel(run.status)
   const summary = runSummary(run)
   const when = runWhen(run)
+  const spoken = useSpokenValue(summary === status ? undefined : summary)
   return (
     <View style={styles.row}>
       <RowButton
         role="button"
         aria-label={`${status} · ${when}`}
+        {...spoken.row}
         onPress={() => onPress(run)}
         {...holdForMenu(() => onLongPress(run))}
         style={styles.open}
@@ -80,7 +83,7 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
             </AppText>
           </View>
           {summary !== status && (
-            <AppText variant="secondary" tone="inkSecondary" numberOfLines={3}>
+            <AppText {...spoken.value} variant="secondary" tone="inkSecondary" numberOfLines={3}>
               {summary}
             </AppText>
           )}

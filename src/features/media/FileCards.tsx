@@ -10,6 +10,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import {
   panel,
@@ -137,10 +138,13 @@ function FileCard({ file, onPress, grouped = false }: FileCardProps) {
   const info = useMediaInfo(file)
   const { name } = file
   const kind = fileKind(name, file.mimeType)
+  const caption = fileCaption(file, info?.size)
+  const spoken = useSpokenValue(caption)
   return (
     <RowButton
       role="button"
       aria-label={name}
+      {...spoken.row}
       onPress={() => onPress(file)}
       style={[styles.file, !grouped && styles.card]}
     >
@@ -149,8 +153,8 @@ function FileCard({ file, onPress, grouped = false }: FileCardProps) {
         <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
           {name}
         </AppText>
-        <AppText variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
-          {fileCaption(file, info?.size)}
+        <AppText {...spoken.value} variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+          {caption}
         </AppText>
       </View>
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />

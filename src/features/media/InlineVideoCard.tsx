@@ -7,6 +7,7 @@ import type { FileEntry } from '@/tarn/conversation/types'
 import { fileCaption } from '@/tarn/files/fileCaption'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { Icon } from '@/ui/icons/Icon'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { withAlpha } from '@/ui/theme/color'
 import { disc, panel, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -29,6 +30,8 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
   const { inkHint } = useColors()
   const info = useMediaInfo(file)
   const [started, setStarted] = useState(false)
+  const caption = fileCaption(file, info?.size)
+  const spoken = useSpokenValue(caption)
   if (info?.missing && 'path' in file.ref) return null
   return (
     <View style={[styles.card, own && styles.own]}>
@@ -51,6 +54,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
       <Pressable
         role="button"
         aria-label={file.name}
+        {...spoken.row}
         onPress={onPress}
         style={({ pressed }) => [styles.footer, pressed && styles.pressed]}
       >
@@ -59,8 +63,8 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
           <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
             {file.name}
           </AppText>
-          <AppText variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
-            {fileCaption(file, info?.size)}
+          <AppText {...spoken.value} variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+            {caption}
           </AppText>
         </View>
         <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { type Spoken, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -21,6 +21,8 @@ interface RadioRowProps {
   aside?: ReactNode
   /** Below both lines, as wide as the row. */
   children?: ReactNode
+  /** For children that describe the choice: what `useSpokenValue` returned for their text. */
+  spokenChildren?: Spoken
   /** The choice has a price that the user should see. */
   warns?: boolean
   disabled?: boolean
@@ -38,6 +40,7 @@ export function RadioRow({
   icon,
   aside,
   children,
+  spokenChildren,
   warns = false,
   disabled = false,
   spoken,
@@ -52,7 +55,7 @@ export function RadioRow({
       aria-checked={checked}
       aria-disabled={disabled}
       aria-label={spoken ?? label}
-      {...spokenDetail.row}
+      {...(spokenChildren ?? spokenDetail).row}
       disabled={disabled}
       onPress={onPress}
       testID={testID}

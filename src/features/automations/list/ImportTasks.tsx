@@ -10,6 +10,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PageSheet } from '@/ui/sheets/PageSheet'
+import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { panel, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { ExternalTasks } from './useExternalTasks'
@@ -18,11 +19,14 @@ export function ImportBanner({ count, onPress }: { count: number; onPress: () =>
   const t = useT()
   const styles = useStyles()
   const { ink } = useColors()
+  const found = t('Found {count} external CLI scheduled tasks', { count })
+  const spoken = useSpokenValue(found)
   return (
     <View style={styles.banner}>
       <RowButton
         role="button"
         aria-label={t('Import from CLI')}
+        {...spoken.row}
         onPress={() => {
           haptics.selection()
           onPress()
@@ -31,8 +35,8 @@ export function ImportBanner({ count, onPress }: { count: number; onPress: () =>
       >
         <Icon name="terminal" size={sizes.icon} color={ink} />
         <View style={styles.texts}>
-          <AppText variant="uiMedium" tone="ink">
-            {t('Found {count} external CLI scheduled tasks', { count })}
+          <AppText {...spoken.value} variant="uiMedium" tone="ink">
+            {found}
           </AppText>
           <AppText variant="secondary" tone="inkSecondary">
             {t('Import tasks from Claude, Codex, OpenCode, or Gemini into Tarn.')}
@@ -112,13 +116,19 @@ interface FoundTaskProps {
 }
 
 function FoundTask({ task, disabled, onPress }: FoundTaskProps) {
+  const t = useT()
   const styles = useStyles()
   const { accent } = useColors()
   const { name, source, scheduleHint, sourcePath } = task
+  const tool = externalCliSourceLabel(source) ?? ''
+  const detail = scheduleHint || sourcePath
+  const spokenTool = useSpokenValue(tool)
+  const spokenDetail = useSpokenValue(detail)
   return (
     <RowButton
       role="button"
       aria-label={name}
+      {...spokenRow(t, spokenTool, spokenDetail)}
       disabled={disabled}
       onPress={onPress}
       style={[styles.found, disabled && styles.disabled]}
@@ -128,12 +138,12 @@ function FoundTask({ task, disabled, onPress }: FoundTaskProps) {
           <AppText tone="ink" numberOfLines={1} style={styles.name}>
             {name}
           </AppText>
-          <AppText variant="caption" tone="inkSecondary" style={styles.badge}>
-            {externalCliSourceLabel(source) ?? ''}
+          <AppText {...spokenTool.value} variant="caption" tone="inkSecondary" style={styles.badge}>
+            {tool}
           </AppText>
         </View>
-        <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
-          {scheduleHint || sourcePath}
+        <AppText {...spokenDetail.value} variant="secondary" tone="inkSecondary" numberOfLines={1}>
+          {detail}
         </AppText>
       </View>
       <Icon name="add" size={sizes.icon} color={accent} />

@@ -4,6 +4,7 @@ import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
+import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { panel, RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
 import { SCHEDULED_TASK_TEMPLATES, type TaskTemplate } from '../templates'
@@ -23,10 +24,13 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
   const t = useT()
   const { ink, muted } = useColors()
   const title = t(template.title)
+  const spokenSummary = useSpokenValue(t(template.summary))
+  const spokenSchedule = useSpokenValue(t(template.scheduleMeta))
   return (
     <Pressable
       role="button"
       aria-label={title}
+      {...spokenRow(t, spokenSummary, spokenSchedule)}
       onPress={onPress}
       style={({ pressed }) => [styles.card, pressed && PRESSED]}
     >
@@ -36,12 +40,24 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
       <AppText variant="uiMedium" tone="ink" numberOfLines={2}>
         {title}
       </AppText>
-      <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={styles.summary}>
+      <AppText
+        {...spokenSummary.value}
+        variant="secondary"
+        tone="inkSecondary"
+        numberOfLines={2}
+        style={styles.summary}
+      >
         {t(template.summary)}
       </AppText>
       <View style={styles.when}>
         <Icon name="clock" size={12} color={muted} />
-        <AppText variant="caption" tone="inkSecondary" numberOfLines={1} style={styles.meta}>
+        <AppText
+          {...spokenSchedule.value}
+          variant="caption"
+          tone="inkSecondary"
+          numberOfLines={1}
+          style={styles.meta}
+        >
           {t(template.scheduleMeta)}
         </AppText>
       </View>

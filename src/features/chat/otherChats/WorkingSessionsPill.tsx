@@ -20,6 +20,7 @@ import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { SettingsHeading } from '@/ui/settings/SettingsKit'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { isWaiting, otherWorkingSessions } from './otherWorkingSessions'
@@ -175,9 +176,11 @@ function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
   const pressed = usePressedStop(stopKey('chat', session.id))
   const wish = waiting === 'approval' ? awaiting : t('Has a question for you')
   const state = waiting ? wish : project ? '' : t('Working…')
+  const detail = [project?.name, state].filter(Boolean).join(' · ')
+  const spoken = useSpokenValue(detail)
   return (
     <View style={styles.row}>
-      <RowButton role="button" aria-label={title} onPress={onOpen} style={styles.chat}>
+      <RowButton role="button" aria-label={title} {...spoken.row} onPress={onOpen} style={styles.chat}>
         {project ? (
           <ProjectTile name={project.name} color={project.color} size={24} />
         ) : (
@@ -187,8 +190,8 @@ function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
           <AppText tone="ink" numberOfLines={1}>
             {title}
           </AppText>
-          <AppText variant="caption" tone="muted" numberOfLines={1}>
-            {[project?.name, state].filter(Boolean).join(' · ')}
+          <AppText {...spoken.value} variant="caption" tone="muted" numberOfLines={1}>
+            {detail}
           </AppText>
         </View>
       </RowButton>

@@ -8,6 +8,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED } from '@/ui/pressed'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import {
   RADIUS_CURVE,
@@ -95,11 +96,15 @@ interface TypingRowProps {
 export function TypingRow(props: TypingRowProps) {
   const { lit, label, mark, title, hint, subtitle, tag, testID, onPress } = props
   const styles = useStyles()
+  // The label of a command ends with its subtitle.
+  const isInLabel = subtitle !== undefined && label.endsWith(subtitle)
+  const spoken = useSpokenValue(isInLabel ? undefined : subtitle)
   return (
     <RowButton
       {...useLitRow(lit)}
       role="button"
       aria-label={label}
+      {...spoken.row}
       testID={testID}
       onPress={() => {
         haptics.selection()
@@ -115,7 +120,7 @@ export function TypingRow(props: TypingRowProps) {
           {hint ? <AppText tone="faint">{` ${hint}`}</AppText> : null}
         </AppText>
         {subtitle ? (
-          <AppText variant="caption" tone="muted" numberOfLines={1}>
+          <AppText {...spoken.value} variant="caption" tone="muted" numberOfLines={1}>
             {subtitle}
           </AppText>
         ) : null}

@@ -15,6 +15,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { PageSheet } from '@/ui/sheets/PageSheet'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -156,11 +157,13 @@ function Branch({ branch: { name, current = false, isDefault }, disabled, onPres
   const styles = useStyles()
   const language = useLanguage()
   const { accent, ink } = useColors()
+  const spoken = useSpokenValue(isDefault ? branchWords(language, 'default') : undefined)
   return (
     <RowButton
       role="radio"
       aria-checked={current}
       aria-label={name}
+      {...spoken.row}
       disabled={disabled || current}
       onPress={onPress}
       style={styles.branch}
@@ -170,7 +173,7 @@ function Branch({ branch: { name, current = false, isDefault }, disabled, onPres
         {name}
       </AppText>
       {isDefault && (
-        <AppText variant="caption" tone="inkSecondary">
+        <AppText {...spoken.value} variant="caption" tone="inkSecondary">
           {branchWords(language, 'default')}
         </AppText>
       )}

@@ -2,9 +2,11 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
+import { spokenTogether } from '@/i18n/spokenTogether'
 import { timeOf } from '@/tarn/tools/payload'
 import type { PressState } from '@/ui/choices/RowButton'
 import { List } from '@/ui/lists/List'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { panel, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
@@ -54,22 +56,26 @@ function Card({ artifact: { title, source, updatedAt }, now, onPress }: CardProp
   const t = useT()
   const styles = useStyles()
   const at = timeOf(updatedAt)
+  const place = source === 'library' ? t('Library') : t('Space')
+  const age = at === 0 ? '' : relativeTime(at, now)
+  const spoken = useSpokenValue(spokenTogether(t, place, age))
   return (
     <Pressable
       role="button"
       aria-label={title}
+      {...spoken.row}
       onPress={onPress}
       style={({ pressed, hovered }: PressState) => [styles.card, (pressed || hovered) && styles.lit]}
     >
-      <View style={styles.head}>
+      <View {...spoken.value} style={styles.head}>
         <View style={styles.pill}>
           <AppText variant="captionMedium" tone="inkSecondary">
-            {source === 'library' ? t('Library') : t('Space')}
+            {place}
           </AppText>
         </View>
-        {at !== 0 && (
+        {age !== '' && (
           <AppText variant="caption" tone="inkHint" style={tabularNums}>
-            {relativeTime(at, now)}
+            {age}
           </AppText>
         )}
       </View>

@@ -5,6 +5,7 @@ import { useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import {
   RADIUS_CURVE,
@@ -134,17 +135,19 @@ interface AttachedProps {
 function Attached({ role, icon, label, text, onPress }: AttachedProps) {
   const styles = useStyles()
   const { accent, inkSecondary } = useColors()
+  const spoken = useSpokenValue(text === label ? undefined : text)
   return (
     <Pressable
       role={role}
       aria-label={label}
+      {...spoken.row}
       disabled={!onPress}
       onPress={onPress}
       hitSlop={space.xs}
       style={({ pressed }) => [styles.chip, pressed && PRESSED]}
     >
       <Icon name={icon} size={role === 'link' ? 13 : 12} color={role === 'link' ? inkSecondary : accent} />
-      <AppText variant="caption" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
+      <AppText {...spoken.value} variant="caption" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
         {text}
       </AppText>
     </Pressable>

@@ -7,6 +7,7 @@ import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import {
@@ -58,16 +59,18 @@ export function LibraryRow({ item, now, onPress }: { item: LibraryItem; now: num
   const styles = useStyles()
   const { inkHint, inkSecondary } = useColors()
   const { name, isDir, updatedAt } = item
+  const age = isDir || updatedAt === 0 ? '' : relativeTime(updatedAt, now)
+  const spoken = useSpokenValue(age)
   return (
-    <RowButton role="button" aria-label={name} onPress={onPress} style={styles.row}>
+    <RowButton role="button" aria-label={name} {...spoken.row} onPress={onPress} style={styles.row}>
       <View style={{ width: 14 }}>{isDir && <Icon name="chevronRight" size={14} color={inkHint} />}</View>
       <Icon name={isDir ? 'folder' : 'file'} size={sizes.iconSmall + 2} color={inkSecondary} />
       <AppText tone="ink" numberOfLines={1} style={styles.grow}>
         {name}
       </AppText>
-      {!isDir && updatedAt !== 0 && (
-        <AppText variant="caption" tone="inkHint" style={tabularNums}>
-          {relativeTime(updatedAt, now)}
+      {age !== '' && (
+        <AppText {...spoken.value} variant="caption" tone="inkHint" style={tabularNums}>
+          {age}
         </AppText>
       )}
     </RowButton>
@@ -78,8 +81,17 @@ export function PullRow({ thread: { pr, title } }: { thread: ThreadWithPull }) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const open = pullOpener(pr)
+  const detail = [`#${pr.number}`, pullRepo(pr.url) ?? siteName(pr.url), title].filter(Boolean).join(' · ')
+  const spoken = useSpokenValue(detail)
   return (
-    <RowButton role="link" aria-label={pr.title} disabled={!open} onPress={open} style={styles.row}>
+    <RowButton
+      role="link"
+      aria-label={pr.title}
+      {...spoken.row}
+      disabled={!open}
+      onPress={open}
+      style={styles.row}
+    >
       <View style={styles.box}>
         <Icon name="branch" size={16} color={inkSecondary} />
       </View>
@@ -87,8 +99,14 @@ export function PullRow({ thread: { pr, title } }: { thread: ThreadWithPull }) {
         <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
           {pr.title}
         </AppText>
-        <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={tabularNums}>
-          {[`#${pr.number}`, pullRepo(pr.url) ?? siteName(pr.url), title].filter(Boolean).join(' · ')}
+        <AppText
+          {...spoken.value}
+          variant="secondary"
+          tone="inkSecondary"
+          numberOfLines={1}
+          style={tabularNums}
+        >
+          {detail}
         </AppText>
       </View>
     </RowButton>

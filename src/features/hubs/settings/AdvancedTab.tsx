@@ -9,6 +9,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { fromHere } from '@/ui/navigation/fromHere'
 import { ROW_ICON } from '@/ui/settings/SettingsKit'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { space, useColors } from '@/ui/theme/theme'
 import { DeleteCard } from './DeleteCard'
 import { RowWords, TWO_LINE_ROW } from './RowWords'
@@ -113,10 +114,12 @@ function ControlRow({ action, actions: { running }, icon, title, hint, onPress }
   const { ink, muted } = useColors()
   const isWaiting = running.size > 0
   const isRunning = running.has(action)
+  const spoken = useSpokenValue(hint)
   return (
     <RowButton
       role="button"
       aria-label={title}
+      {...spoken.row}
       aria-busy={isRunning}
       aria-disabled={isWaiting}
       disabled={isWaiting}
@@ -130,7 +133,7 @@ function ControlRow({ action, actions: { running }, icon, title, hint, onPress }
           <Icon name={icon} size={18} color={ink} />
         )}
       </View>
-      <RowWords title={title} hint={hint} />
+      <RowWords title={title} hint={hint} spoken={spoken} />
     </RowButton>
   )
 }

@@ -1,15 +1,18 @@
 // What a row of these settings says: its name, and below it what it means.
 import { View } from 'react-native'
+import type { Spoken } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 
 interface RowWordsProps {
   title: string
   hint?: string
+  /** For rows that are pressed: what `useSpokenValue` returned for the hint. */
+  spoken?: Spoken
   /** For names and paths, which may be long. */
   oneLine?: boolean
 }
 
-export function RowWords({ title, hint, oneLine = false }: RowWordsProps) {
+export function RowWords({ title, hint, spoken, oneLine = false }: RowWordsProps) {
   const lines = oneLine ? { numberOfLines: 1 } : {}
   return (
     <View style={{ flex: 1, gap: 2 }}>
@@ -17,7 +20,7 @@ export function RowWords({ title, hint, oneLine = false }: RowWordsProps) {
         {title}
       </AppText>
       {hint ? (
-        <AppText variant="secondary" tone="inkSecondary" {...lines}>
+        <AppText {...spoken?.value} variant="secondary" tone="inkSecondary" {...lines}>
           {hint}
         </AppText>
       ) : null}

@@ -7,6 +7,7 @@ import { isVideoJob, type MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl, mediaSourceAt } from '@/tarn/media/mediaClient'
 import { Icon } from '@/ui/icons/Icon'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_CUT_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -30,10 +31,13 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const uri = isVideo ? '' : mediaJobPreviewUrl(client, job)
   const words = wordsOfOrder(job.prompt)
   const label = words || t(isVideo ? 'Video' : 'Image')
+  const badge = isVideo ? t('Video') : versions > 1 ? `${versions}` : ''
+  const spoken = useSpokenValue(badge === label ? undefined : badge)
   return (
     <Pressable
       {...PICTURE_BUTTON}
       aria-label={label}
+      {...spoken.row}
       onPress={() => onOpen(job)}
       style={({ pressed }) => [styles.tile, { width: side, height: side }, pressed && styles.pressed]}
     >
@@ -51,11 +55,11 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
           </AppText>
         </View>
       )}
-      {(isVideo || versions > 1) && (
-        <View style={styles.badge}>
+      {badge !== '' && (
+        <View {...spoken.value} style={styles.badge}>
           {isVideo && <Icon name="caretRight" size={12} color="#ffffff" />}
           <AppText variant="captionMedium" tone="onColor" style={tabularNums}>
-            {isVideo ? t('Video') : versions}
+            {badge}
           </AppText>
         </View>
       )}

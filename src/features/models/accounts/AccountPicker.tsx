@@ -12,6 +12,7 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
 import type { AccountUsageView } from './useAccountUsage'
@@ -43,7 +44,7 @@ export function AccountPicker({ accounts, value, onPick, usage }: AccountPickerP
       </View>
       <ChoiceCard radio label={t('Account')}>
         {accounts.map(({ id, label }) => (
-          <RadioRow
+          <Account
             key={id}
             label={label}
             checked={id === value}
@@ -52,13 +53,65 @@ export function AccountPicker({ accounts, value, onPick, usage }: AccountPickerP
               haptics.selection()
               onPick(id)
             }}
-            aside={<AccountWarning usage={used.get(id)} />}
-          >
-            <UsageBlock usage={used.get(id)} loading={usage.refreshing} failed={usage.error !== null} />
-          </RadioRow>
+            usage={used.get(id)}
+            loading={usage.refreshing}
+            failed={usage.error !== null}
+          />
         ))}
       </ChoiceCard>
     </View>
+  )
+}
+
+interface AccountProps {
+  label: string
+  checked: boolean
+  onPress: () => void
+  usage?: AccountUsage
+  loading: boolean
+  failed: boolean
+}
+
+function Account({ label, checked, onPress, usage, loading, failed }: AccountProps) {
+  const t = useT()
+  const language = useLanguage()
+  const meters = usage?.meters ?? []
+  const unknown = loading ? t('Checking usage…') : failed ? t('Usage unavailable') : t('No usage data')
+  const summary = usage?.status.label ?? unknown
+  const spoken = useSpokenValue(
+    meters.length > 0
+      ? spokenTogether(
+          t,
+          ...meters.flatMap(({ title, reset, usedPercent }) => [
+            tMaybe(title),
+            reset,
+            formatUsedPercent(clampUsagePercent(usedPercent), language),
+          ]),
+        )
+      : summary,
+  )
+  return (
+    <RadioRow
+      label={label}
+      checked={checked}
+      onPress={onPress}
+      aside={<AccountWarning usage={usage} />}
+      spokenChildren={spoken}
+    >
+      {meters.length > 0 ? (
+        <View {...spoken.value} style={styles.meters}>
+          <Rows>
+            {meters.map(meter => (
+              <Meter key={meter.title} {...meter} />
+            ))}
+          </Rows>
+        </View>
+      ) : (
+        <AppText {...spoken.value} variant="caption" tone="inkSecondary">
+          {summary}
+        </AppText>
+      )}
+    </RadioRow>
   )
 }
 
@@ -68,33 +121,6 @@ function AccountWarning({ usage }: { usage?: AccountUsage }) {
   return (
     <AppText variant="caption" tone={tone === 'low' ? 'warning' : 'danger'} style={{ flexShrink: 0 }}>
       {label}
-    </AppText>
-  )
-}
-
-interface UsageBlockProps {
-  usage?: AccountUsage
-  loading: boolean
-  failed: boolean
-}
-
-function UsageBlock({ usage, loading, failed }: UsageBlockProps) {
-  const t = useT()
-  if (usage?.meters.length) {
-    return (
-      <View style={styles.meters}>
-        <Rows>
-          {usage.meters.map(meter => (
-            <Meter key={meter.title} {...meter} />
-          ))}
-        </Rows>
-      </View>
-    )
-  }
-  const unknown = loading ? t('Checking usage…') : failed ? t('Usage unavailable') : t('No usage data')
-  return (
-    <AppText variant="caption" tone="inkSecondary">
-      {usage?.status.label ?? unknown}
     </AppText>
   )
 }
@@ -123,7 +149,15 @@ function Meter({ title: windowName, usedPercent, reset }: UsageMeter) {
           {valueText}
         </AppText>
       </View>
-      <MeterBar usedPercent={used} tone={tone} label={t('{title} usage', { title })} valueText={valueText} />
+      {/* The line above says the same. */}
+      <View aria-hidden>
+        <MeterBar
+          usedPercent={used}
+          tone={tone}
+          label={t('{title} usage', { title })}
+          valueText={valueText}
+        />
+      </View>
     </View>
   )
 }

@@ -2,12 +2,14 @@
 import { memo } from 'react'
 import { Pressable, View } from 'react-native'
 import { useShellT } from '@/features/shell/places/shellTexts'
+import { useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { PRESSED } from '@/ui/pressed'
 import { resolveProjectColor } from '@/ui/projects/projectAppearance'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, square, themedStyles, useColors, useScheme } from '@/ui/theme/theme'
 import { type DrawerProject, projectIcon } from './drawerData'
@@ -35,12 +37,15 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
   onNewChat,
   onLongPress,
 }: ProjectGroupRowProps) {
+  const t = useT()
   const shellT = useShellT()
   const rows = useRowStyles()
   const styles = useStyles()
   const { inkHint, inkSecondary } = useColors()
   const scheme = useScheme()
   const { id, name, coordinatorColor, color } = project
+  const showsDot = !expanded && hasWaiting
+  const spoken = useSpokenValue(showsDot ? t('Needs you') : undefined)
   const ink = resolveProjectColor(coordinatorColor || color, scheme, color || inkSecondary)
   return (
     <View testID={`drawer-project-group-${id}`} style={styles.line}>
@@ -48,6 +53,7 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
         testID={`drawer-project-toggle-${id}`}
         accessibilityRole="button"
         accessibilityLabel={name}
+        {...spoken.row}
         {...(threadCount > 0 && { accessibilityState: { expanded } })}
         onPress={() => onToggle(project, threadCount)}
         {...holdForMenu(() => onLongPress(project))}
@@ -62,7 +68,14 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
         >
           {name}
         </AppText>
-        {!expanded && hasWaiting && <View testID={`drawer-project-waiting-${id}`} style={rows.dot} />}
+        {showsDot && (
+          <View
+            {...spoken.value}
+            aria-label={t('Needs you')}
+            testID={`drawer-project-waiting-${id}`}
+            style={rows.dot}
+          />
+        )}
         {threadCount > 0 && (
           <Icon name={expanded ? 'chevronDown' : 'chevronRight'} size={14} color={inkHint} />
         )}

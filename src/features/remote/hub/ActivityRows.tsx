@@ -1,5 +1,5 @@
 // What was done at the computer lately, and what Tarn would make of it.
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ComputerHistoryEntry, ComputerHistorySuggestion } from '@/tarn/methods/computerRecords'
@@ -9,7 +9,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { PageSheet } from '@/ui/sheets/PageSheet'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { useMinute } from '@/ui/time/useMinute'
@@ -72,16 +72,9 @@ export function ActivityRows({ history, suggestions, onSuggestion }: ActivityRow
                 close()
                 onSuggestion(prompt)
               }}
-              end={
-                <AppText variant="secondary" tone="muted">
-                  {kind === 'automation' ? t('Automation') : t('Skill')}
-                </AppText>
-              }
-            >
-              <AppText variant="secondary" tone="inkSecondary" numberOfLines={2}>
-                {explanation}
-              </AppText>
-            </Line>
+              detail={explanation}
+              end={kind === 'automation' ? t('Automation') : t('Skill')}
+            />
           ))}
         </ChoiceCard>
       </PageSheet>
@@ -131,15 +124,13 @@ function ActivitySheet({ open, onClose, history }: ActivitySheetProps) {
             <Line
               key={entry.id}
               label={nameOf(entry)}
+              detail={formatTimeRange(entry.interval, now)}
+              isTime
               onPress={() => {
                 haptics.selection()
                 choose(entry)
               }}
-            >
-              <AppText variant="secondary" tone="muted" style={tabularNums}>
-                {formatTimeRange(entry.interval, now)}
-              </AppText>
-            </Line>
+            />
           ))}
         </ChoiceCard>
       )}
@@ -175,22 +166,45 @@ function Entry({ icon, label, detail, onPress }: EntryProps) {
 interface LineProps {
   label: string
   onPress: () => void
-  end?: ReactNode
-  children: ReactNode
+  detail: string
+  /** The detail is a time. */
+  isTime?: boolean
+  end?: string
 }
 
-function Line({ label, onPress, end, children }: LineProps) {
+function Line({ label, onPress, detail, isTime = false, end }: LineProps) {
+  const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
+  const spokenDetail = useSpokenValue(detail)
+  const spokenEnd = useSpokenValue(end)
   return (
-    <RowButton role="button" aria-label={label} onPress={onPress} style={styles.row}>
+    <RowButton
+      role="button"
+      aria-label={label}
+      {...spokenRow(t, spokenDetail, spokenEnd)}
+      onPress={onPress}
+      style={styles.row}
+    >
       <View style={{ flex: 1, minWidth: 0, gap: space.xxs }}>
         <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
           {label}
         </AppText>
-        {children}
+        <AppText
+          {...spokenDetail.value}
+          variant="secondary"
+          tone={isTime ? 'muted' : 'inkSecondary'}
+          numberOfLines={2}
+          style={isTime && tabularNums}
+        >
+          {detail}
+        </AppText>
       </View>
-      {end}
+      {end !== undefined && (
+        <AppText {...spokenEnd.value} variant="secondary" tone="muted">
+          {end}
+        </AppText>
+      )}
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
     </RowButton>
   )

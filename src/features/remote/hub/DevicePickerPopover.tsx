@@ -6,6 +6,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { AnchoredPopover, type AnchorRect } from '@/ui/menus/AnchoredPopover'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
@@ -52,49 +53,9 @@ export function DevicePickerPopover(props: DevicePickerPopoverProps) {
       enterDuration={200}
     >
       <Rows>
-        {devices.map(device => {
-          const isOnline = device.online && !device.removed
-          return (
-            <RowButton
-              key={device.id}
-              role="button"
-              aria-label={device.name}
-              {...toggleState(device.selected)}
-              onPress={choose(() => onSelect(device))}
-              style={[styles.row, device.selected && styles.selected]}
-            >
-              <View>
-                <Icon
-                  name={isOnline ? 'computer' : 'computerOff'}
-                  color={isOnline ? colors.ink : colors.inkSecondary}
-                />
-                <View
-                  style={[
-                    styles.dot,
-                    {
-                      backgroundColor: device.removed
-                        ? colors.danger
-                        : isOnline
-                          ? colors.success
-                          : colors.inkHint,
-                    },
-                  ]}
-                />
-              </View>
-              <View style={styles.words}>
-                <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
-                  {device.name}
-                </AppText>
-                <AppText variant="secondary" tone="muted" numberOfLines={1}>
-                  {isOnline
-                    ? [t('Online'), device.badgeLabel].filter(Boolean).join(' · ')
-                    : t('Disconnected')}
-                </AppText>
-              </View>
-              {device.selected && <Icon name="check" size={18} color={colors.accent} />}
-            </RowButton>
-          )
-        })}
+        {devices.map(device => (
+          <DeviceRow key={device.id} device={device} onPress={choose(() => onSelect(device))} />
+        ))}
       </Rows>
       <View style={styles.divider} />
       <RowButton role="button" onPress={choose(onAddDevice)} style={styles.row}>
@@ -104,6 +65,49 @@ export function DevicePickerPopover(props: DevicePickerPopoverProps) {
         </AppText>
       </RowButton>
     </AnchoredPopover>
+  )
+}
+
+function DeviceRow({ device, onPress }: { device: PickerDevice; onPress: () => void }) {
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const isOnline = device.online && !device.removed
+  const state = isOnline ? [t('Online'), device.badgeLabel].filter(Boolean).join(' · ') : t('Disconnected')
+  const spoken = useSpokenValue(state)
+  return (
+    <RowButton
+      role="button"
+      aria-label={device.name}
+      {...spoken.row}
+      {...toggleState(device.selected)}
+      onPress={onPress}
+      style={[styles.row, device.selected && styles.selected]}
+    >
+      <View>
+        <Icon
+          name={isOnline ? 'computer' : 'computerOff'}
+          color={isOnline ? colors.ink : colors.inkSecondary}
+        />
+        <View
+          style={[
+            styles.dot,
+            {
+              backgroundColor: device.removed ? colors.danger : isOnline ? colors.success : colors.inkHint,
+            },
+          ]}
+        />
+      </View>
+      <View style={styles.words}>
+        <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
+          {device.name}
+        </AppText>
+        <AppText {...spoken.value} variant="secondary" tone="muted" numberOfLines={1}>
+          {state}
+        </AppText>
+      </View>
+      {device.selected && <Icon name="check" size={18} color={colors.accent} />}
+    </RowButton>
   )
 }
 

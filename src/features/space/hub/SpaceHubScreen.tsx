@@ -27,6 +27,7 @@ import { SearchField } from '@/ui/search/SearchField'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -68,6 +69,7 @@ export function SpaceHubScreen() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: its headings are in the language of the day
   const { rows, folder, isEmpty } = useMemo(() => spaceRows(state, view), [state, view, language])
 
+  const spokenFolder = useSpokenValue(folder?.title)
   const open = useStableCallback((item: SpaceItemSummary) => openSpaceItem(item, state.items ?? []))
   const openFolder = useStableCallback(({ key }: SpaceFolder) => {
     haptics.selection()
@@ -143,11 +145,18 @@ export function SpaceHubScreen() {
               <RowButton
                 role="button"
                 aria-label={t('Back to Space')}
+                {...spokenFolder.row}
                 onPress={leaveFolder}
                 style={styles.back}
               >
                 <Icon name="back" size={sizes.iconSmall} />
-                <AppText variant="heading" tone="ink" numberOfLines={1} style={{ flex: 1 }}>
+                <AppText
+                  {...spokenFolder.value}
+                  variant="heading"
+                  tone="ink"
+                  numberOfLines={1}
+                  style={{ flex: 1 }}
+                >
                   {folder.title}
                 </AppText>
               </RowButton>

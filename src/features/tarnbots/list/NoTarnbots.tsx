@@ -9,6 +9,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { panel, RADIUS_CURVE, radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
@@ -66,8 +67,9 @@ interface TemplateCardProps {
 function TemplateCard({ name, summary, icon, onPress }: TemplateCardProps) {
   const styles = useStyles()
   const { accent, inkHint } = useColors()
+  const spoken = useSpokenValue(summary)
   return (
-    <RowButton role="button" aria-label={name} onPress={onPress} style={styles.card}>
+    <RowButton role="button" aria-label={name} {...spoken.row} onPress={onPress} style={styles.card}>
       <View style={styles.icon}>
         <Icon name={icon} color={accent} />
       </View>
@@ -75,7 +77,7 @@ function TemplateCard({ name, summary, icon, onPress }: TemplateCardProps) {
         <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
           {name}
         </AppText>
-        <AppText variant="secondary" tone="inkSecondary" numberOfLines={2}>
+        <AppText {...spoken.value} variant="secondary" tone="inkSecondary" numberOfLines={2}>
           {summary}
         </AppText>
       </View>

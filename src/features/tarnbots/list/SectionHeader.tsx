@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -16,6 +17,7 @@ export function SectionHeader({ title, group }: SectionHeaderProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
+  const spoken = useSpokenValue(group && `${group.count}`)
   const name = (
     <AppText
       variant="captionMedium"
@@ -34,6 +36,7 @@ export function SectionHeader({ title, group }: SectionHeaderProps) {
       <RowButton
         role="button"
         aria-label={title}
+        {...spoken.row}
         aria-expanded={!collapsed}
         disabled={!onToggle}
         onPress={onToggle}
@@ -41,7 +44,7 @@ export function SectionHeader({ title, group }: SectionHeaderProps) {
       >
         <Icon name={collapsed ? 'chevronRight' : 'chevronDown'} size={16} color={inkHint} />
         {name}
-        <AppText variant="caption" tone="inkHint">
+        <AppText {...spoken.value} variant="caption" tone="inkHint">
           {count}
         </AppText>
       </RowButton>

@@ -11,6 +11,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { AsWritten } from '@/ui/text/Text'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -116,6 +117,9 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
   const { label, failed } = wordsOf(phase)
   const title = label + (failed ?? '')
   const changed = changedLines(steps)
+  const { additions, deletions } = changed
+  const hasChanges = additions + deletions > 0
+  const spoken = useSpokenValue(hasChanges ? `+${additions} -${deletions}` : undefined)
   const message = steps.length === 1 ? steps[0]?.message : undefined
   const close = () => setOpen(false)
   return (
@@ -124,6 +128,7 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
         testID="run-line"
         role="button"
         aria-label={title}
+        {...spoken.row}
         onPress={() => {
           haptics.selection()
           setOpen(true)
@@ -141,7 +146,11 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
             </AppText>
           )}
         </View>
-        <ChangedLines {...changed} />
+        {hasChanges && (
+          <View {...spoken.value} style={layout.changed}>
+            <ChangedLines {...changed} />
+          </View>
+        )}
         <Icon name="chevronRight" size={12} color={inkHint} />
       </Pressable>
       <FromFirstOpening open={open}>
@@ -149,13 +158,7 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
           message ? (
             <MessageSheet open={open} sender={message.sender} body={message.body} onClose={close} />
           ) : (
-            <RunSheet
-              open={open}
-              title={title}
-              steps={steps}
-              hasEdits={changed.additions + changed.deletions > 0}
-              onClose={close}
-            />
+            <RunSheet open={open} title={title} steps={steps} hasEdits={hasChanges} onClose={close} />
           )
         }
       </FromFirstOpening>
@@ -179,6 +182,7 @@ const layout = StyleSheet.create({
   // A long label makes room for what failed.
   label: { flexDirection: 'row', flexShrink: 1 },
   failed: { flexShrink: 0 },
+  changed: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
   narration: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 30 },
   plan: { flexDirection: 'row', alignItems: 'center', alignSelf: 'flex-start', gap: space.md, minHeight: 30 },
   task: { flexDirection: 'row', gap: space.md, paddingVertical: space.xs },

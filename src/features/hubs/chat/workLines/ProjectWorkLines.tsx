@@ -7,6 +7,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { PRESSED } from '@/ui/pressed'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { KnownLines } from './knownLines'
@@ -89,10 +90,13 @@ function WorkLine({ line, open }: { line: HubWorkLine; open: WorkOfChat['open'] 
   const t = useT()
   const colors = useColors()
   const { word, icon, tone } = lookOf(line.state)
+  const state = word && t(word)
+  const spoken = useSpokenValue(state)
   return (
     <Pressable
       role="link"
       aria-label={line.title}
+      {...spoken.row}
       disabled={!line.workerThreadId}
       hitSlop={space.xs}
       onPress={() => {
@@ -105,9 +109,9 @@ function WorkLine({ line, open }: { line: HubWorkLine; open: WorkOfChat['open'] 
       <AppText variant="secondary" tone="accent" numberOfLines={1} style={layout.title}>
         {line.title}
       </AppText>
-      {word && (
-        <AppText variant="secondary" tone={tone} numberOfLines={1}>
-          {t(word)}
+      {state && (
+        <AppText {...spoken.value} variant="secondary" tone={tone} numberOfLines={1}>
+          {state}
         </AppText>
       )}
     </Pressable>
