@@ -4,7 +4,7 @@ import { expect, type Phone, test } from './phone'
 test('an address that the app does not have says so and leads home', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/no/such/place')
-  await expect(phone.page.getByText('There is nothing at this address.')).toBeVisible()
+  await expect(phone.page.getByText('Page not found')).toBeVisible()
   await phone.page.getByText('Home').click()
   await expect(phone.page).toHaveURL(/\/$/)
 })

@@ -54,9 +54,9 @@ test('a filled form asks before Back closes it, and what leads on from a menu le
   await phone.fill('Name', 'Read the gauge')
   await endCompositionInSafari(page.getByLabel('Name', { exact: true }))
   await page.goBack()
-  await phone.sees('Discard what you entered?')
+  await phone.sees('Discard your changes?')
   await page.goBack()
-  await phone.seesNoMore('Discard what you entered?')
+  await phone.seesNoMore('Discard your changes?')
   await expect(page.getByLabel('Name', { exact: true })).toHaveValue('Read the gauge')
   await page.goBack()
   await phone.tap('Discard')
@@ -80,7 +80,7 @@ test('Back asks from the first letter on, however slow the display is', async ({
     window.history.back()
   })
   // It never slides in.
-  await expect(page.getByText('Discard what you entered?')).toBeAttached()
+  await expect(page.getByText('Discard your changes?')).toBeAttached()
 })
 
 test('Back goes one step back in the making of a Tarnbot, and a written page asks', async ({

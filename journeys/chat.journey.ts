@@ -131,7 +131,7 @@ test('a search in a long chat shows the very word, looks through older messages 
   await choose(page, 'Search in chat')
   await page.getByRole('textbox', { name: 'Search in chat' }).fill('night 5 brought')
   await expect(page.getByTestId('in-chat-search-count')).toHaveText('0 / 0')
-  await page.getByRole('button', { name: /Search them$/ }).click()
+  await page.getByRole('button', { name: 'Search older messages too' }).click()
   await expect(page.getByTestId('in-chat-search-count')).toHaveText(/^1 \/ \d+$/, {
     timeout: 30_000 * patience,
   })

@@ -7,14 +7,14 @@ test.describe('within a page', () => {
   test('an odd row, an odd sheet and an odd page cost themselves alone', async ({ phone, page }) => {
     await phone.wasPaired()
     await phone.open('/gallery?section=faults')
-    await expect(page.getByText("This can't be shown.")).toHaveCount(1)
+    await expect(page.getByText('Couldn’t display this.')).toHaveCount(1)
 
     await page.getByRole('button', { name: 'Open a broken sheet' }).click()
-    await expect(page.getByRole('dialog').getByText("This can't be shown.")).toBeVisible()
+    await expect(page.getByRole('dialog').getByText('Couldn’t display this.')).toBeVisible()
     await page.keyboard.press('Escape')
 
     await page.getByRole('button', { name: 'Break this page' }).click()
-    await expect(page.getByText("This page can't be shown.")).toBeVisible()
+    await expect(page.getByText('Couldn’t display this page')).toBeVisible()
     await phone.seesWorkspace()
     await page.getByRole('button', { name: 'Try again' }).click()
     await expect(page.getByRole('button', { name: 'Break this page' })).toBeVisible()

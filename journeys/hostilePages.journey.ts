@@ -259,7 +259,7 @@ test('a page that grabs the focus gets nothing of what is typed into the app', a
   await field.click()
   await page.keyboard.type('the password is 4711', { delay: 30 })
   await expect(field).toHaveValue('the password is 4711')
-  await expect(page.getByText('The page will be back when you finish typing.')).toBeVisible()
+  await expect(page.getByText('The page is hidden while you type.')).toBeVisible()
   // Its own field is the user's when he goes there.
   await page.getByRole('heading').first().click()
   await page.frameLocator('iframe').frameLocator('iframe').locator('input').click()

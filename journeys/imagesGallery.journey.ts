@@ -78,7 +78,7 @@ test('the gallery says why it is empty, and fills by itself once the computer is
   await expect(newest).toBeVisible()
   await desktop.goAway()
   await page.getByRole('tab', { name: 'Videos' }).click()
-  await expect(page.getByText(/^This isn't saved on this phone yet/)).toBeVisible({
+  await expect(page.getByText(/^This isn’t available offline yet/)).toBeVisible({
     timeout: 20_000 * patience,
   })
   await desktop.comeBack()

@@ -277,9 +277,7 @@ for (const [way, withKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await expect(page.getByRole('textbox', { name: 'Search in chat' })).toBeFocused()
       await show(true)
       await page.keyboard.type('brought')
-      const [, top] = await placeAtRest(
-        page.getByRole('button', { name: /^Older messages weren’t searched/ }),
-      )
+      const [, top] = await placeAtRest(page.getByRole('button', { name: 'Search older messages too' }))
       const [bottom] = await placeAtRest(phone.field)
       await isWithin([top, bottom], page.getByTestId('in-chat-match-active'))
     })

@@ -199,7 +199,7 @@ test('what is pasted and dropped goes with the message of the chat in front', as
   await page.keyboard.press('ControlOrMeta+V')
   await phone.sees('Remove Pasted image.png')
   await drop(page, 'README.md', '../journeys')
-  await phone.sees('Folders can’t be attached, only files.')
+  await phone.sees('You can attach files, but not folders.')
   await phone.tap('OK')
   await phone.seesNoMore('OK')
   await page.keyboard.type('What are these?')

@@ -120,7 +120,7 @@ test('a page that was never read says so while the computer is away, and comes b
   )
   for (const { own, address } of pages)
     await expect(
-      own.getByText("This isn't saved on this phone yet.").filter({ visible: true }).first(),
+      own.getByText('This isn’t available offline yet.').filter({ visible: true }).first(),
       address,
     ).toBeVisible({ timeout: 40_000 })
   for (const { own } of pages) await own.evaluate(() => Object.assign(window, { isBack: true }))

@@ -150,7 +150,7 @@ onPhones(
       await phone.open('/automations/edit')
       await phone.sees('New task')
       await phone.tap('Back')
-      await phone.sees('Discard what you entered?')
+      await phone.sees('Discard your changes?')
       await phone.tap('Cancel')
     }
     await phone.wasPaired()
@@ -163,7 +163,7 @@ onPhones(
     await phone.open('/automations/edit')
     await phone.fill('Name', 'Look after the lamp')
     phone.app.openLink(await desktop.newPairingLink('app'))
-    await phone.sees(/^Some messages hadn’t been sent/)
+    await phone.sees(/^Some messages weren’t sent/)
     await phone.tap('OK')
     await phone.sees(HOME)
     await phone.seesNoMore('Connecting…')

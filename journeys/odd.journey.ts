@@ -31,7 +31,7 @@ for (const kind of ['settings', 'places', 'chats'] as const) {
 async function standThrough(phone: Phone, page: Page, pages: string[]): Promise<void> {
   const random = randomFrom(seed)
   const stands = async () => {
-    await expect(page.getByText(/This (page )?can't be shown/)).toHaveCount(0)
+    await expect(page.getByText(/Couldn’t display this/)).toHaveCount(0)
     await expect(page.getByText('Something went wrong.')).toHaveCount(0)
     expect((await page.locator('body').innerText()).trim()).not.toBe('')
   }

@@ -152,7 +152,7 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
 
   await desktop.misbehave('computer.setControlEnabled', { kind: 'held', ms: 60_000 })
   await phone.tap('Emergency stop')
-  await phone.sees(/^Agents may still control your computer\./)
+  await phone.sees(/^Agents may still be controlling your computer\./)
   await desktop.behave()
   await phone.sees('Stopped')
   await desktop.untilQuiet(id)

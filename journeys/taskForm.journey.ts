@@ -34,7 +34,7 @@ test('a task that waits for the link asks before its form is closed, and is made
   await desktop.goAway()
   await phone.tap('Create')
   await phone.page.goBack()
-  await phone.sees('Discard what you entered?')
+  await phone.sees('Discard your changes?')
   await phone.tap('Cancel')
   await desktop.comeBack()
   await phone.seesNoMore('New scheduled task')

@@ -78,7 +78,7 @@ onPhones('a notification leads to its chat, whatever a link is asking', async ({
   await phone.seesNoMore('Switch')
 
   await phone.open('/preview?url=http://localhost:4321')
-  await phone.sees('Open a page through your computer?')
+  await phone.sees('Open this page using your computer?')
   phone.app.openNotification()
   await phone.app.rest()
   await phone.sees('Allow once')

@@ -11,7 +11,7 @@ export function PageIsAway() {
   return (
     <View style={{ flex: 1, justifyContent: 'center', padding: space.xxl, backgroundColor: paper }}>
       <AppText variant="secondary" tone="muted" style={CENTERED_TEXT}>
-        {t('The page will be back when you finish typing.')}
+        {t('The page is hidden while you type.')}
       </AppText>
     </View>
   )

@@ -36,7 +36,7 @@ export function OlderUnsearched({ found = 0, firstTurnId, loadOlder }: OlderUnse
       style={({ pressed }) => [styles.pill, elevation.composer, pressed && styles.pressed]}
     >
       <AppText variant="caption" tone={searching ? 'inkSecondary' : 'accent'} aria-live="polite">
-        {searching ? t('Searching older messages…') : t('Older messages weren’t searched. Search them')}
+        {searching ? t('Searching older messages…') : t('Search older messages too')}
       </AppText>
     </Pressable>
   )

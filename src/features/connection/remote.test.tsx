@@ -182,7 +182,7 @@ test('what is polled waits for pairing and link, is asked at once when the link 
   expect(polled).toMatchObject({ data: null, error: null })
   await become({ lostAt: Date.now() })
   await pass(10_000)
-  expect(polled.error).toContain("isn't saved on this phone yet")
+  expect(polled.error).toContain('isn’t available offline yet')
 
   await become({ connected: true, lostAt: null })
   await act(async () => asked[0]?.answer({ files: 3 }))

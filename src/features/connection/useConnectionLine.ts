@@ -49,8 +49,8 @@ export function isAway(
 export function useNothingSaved(): string | null {
   const line = useConnectionLine()
   if (!isAway(line)) return null
-  if (line === 'removed') return t('Not saved on this phone.')
-  return t("This isn't saved on this phone yet. It will load when your computer is back.")
+  if (line === 'removed') return t('Pair this phone again to see this.')
+  return t('This isn’t available offline yet. It will load when your computer is back online.')
 }
 
 /**

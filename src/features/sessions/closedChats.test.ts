@@ -192,7 +192,7 @@ test('what was written in a tunnel before an emergency stop there begins no work
   const texts = ['and deploy', 'begin', 'hello', 'and good night']
   expect(await Promise.all(texts.map(countOf))).toEqual([0, 0, 1, 1])
   expect([draft(id), draft()]).toEqual(['and deploy', 'begin'])
-  expect(getActiveDialog()?.message).toContain('wasn’t sent because you pressed “Emergency stop”')
+  expect(getActiveDialog()?.message).toContain('wasn’t sent because you tapped “Emergency stop”')
 })
 
 test('a new chat that an emergency stop kept from beginning is named, as its user may look at another one by then', async () => {

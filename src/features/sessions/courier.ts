@@ -157,7 +157,7 @@ async function whyAtRest(core: WorkspaceCore, { conversationId, start }: Outgoin
   if (rest === 'archived') return new ChatArchived()
   return (
     isDated &&
-    new OwnFailure(t('This wasn’t sent because the agent was paused. Your text is back where you wrote it.'))
+    new OwnFailure(t('This wasn’t sent because the agent was paused. Your text is back where you typed it.'))
   )
 }
 

@@ -5,7 +5,7 @@ import { PlainPage } from '@/ui/navigation/PlainPage'
 
 export function NotFoundScreen() {
   return (
-    <PlainPage title={useT()('There is nothing at this address.')}>
+    <PlainPage title={useT()('Page not found')}>
       <HomeButton />
     </PlainPage>
   )

@@ -9,7 +9,7 @@ export function formatSpaceFolderSummary(
   const counted: [TextKey, number][] = [
     ['{n} document|{n} documents', documents],
     ['{n} image|{n} images', images],
-    ['{n} other|{n} others', others],
+    ['{n} other item|{n} other items', others],
   ]
   const parts = counted.flatMap(([words, n]) => (n > 0 ? t(words, { n }) : []))
   return parts.join(' · ') || (isWhole ? t('Empty folder') : t('Unknown'))

@@ -48,7 +48,7 @@ function Notice({ stops }: { stops: ReadonlyMap<string, PressedStop> }) {
         <AppText variant="secondary" tone="onColor">
           {removed
             ? left
-            : t('{left} Tarn will keep trying until your computer confirms the stop.', { left })}
+            : t('{left} This phone will keep trying until your computer confirms the stop.', { left })}
         </AppText>
       </View>
     </View>

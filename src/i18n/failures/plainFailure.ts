@@ -59,6 +59,6 @@ export function plainFailure(failure: unknown): string {
   if (row) return row[1](raw)
   if (!mentions(raw, STORE_FAILED)) return phoneCause(raw) === null ? wentWrong() : phoneFailed()
   if (failure instanceof OwnFailure)
-    return t("Your computer couldn't do that just now. Try again in a moment.")
+    return t('Your computer couldn’t do that right now. Try again in a moment.')
   return t("This phone couldn't save that just now. Try again, or reopen Tarn.")
 }

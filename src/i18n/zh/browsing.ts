@@ -4,7 +4,7 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   "Couldn't reach local dev server": '无法连接本地开发服务器',
   'Start the server on your computer (for example {origin}), then tap try again.':
     '请在电脑上启动服务器（例如 {origin}），然后点按重试。',
-  'Open a page through your computer?': '打开电脑上的网页？',
+  'Open this page using your computer?': '打开电脑上的网页？',
   'This link leads to {address}. Your computer will load the page and show it here.':
     '有链接指向 {address}。要显示它，电脑会去访问那个服务器。',
   'Opening local preview…': '正在打开本地预览…',

@@ -2,8 +2,8 @@
 export const zh_chat: Readonly<Record<string, string>> = {
   "Not run: you didn't allow it": '未运行：你没有允许',
   'Not updated on your computer yet': '电脑还不知道这项更改',
-  'New messages from this phone already use this setting. Your computer will get the change when it’s back. Work already running there keeps the old setting.':
-    '你从这里发送的内容已按此执行，连上电脑后也会立即告知电脑。电脑上正在进行的工作仍按原来的设置继续。',
+  'Messages you send from this phone already use the new setting. Your computer will switch to it when it’s back online. Anything already running keeps the old setting.':
+    '从这部手机发送的消息已使用新设置，电脑恢复连接后也会改用。正在进行的工作仍按原来的设置继续。',
   'Not loaded yet': '尚未加载',
   'Read a file': '读取了一个文件',
   'Edited a file': '编辑了一个文件',
@@ -170,7 +170,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   '{index} of {total} waiting': '第 {index} 个，共 {total} 个待处理',
 
   'Open it on your computer': '请在电脑上打开',
-  'Some messages hadn’t been sent when you paired this phone again. They’re back in their chats as drafts.':
+  'Some messages weren’t sent before you paired this phone again. They’re now drafts in their chats.':
     '重新配对时还有消息没发出去，它们已作为草稿放回各自的对话。',
   'This chat has new messages, so your edit wasn’t sent. Your text is now in the message field.':
     '这个对话已经有了新消息。你写的内容已放进输入框。',
@@ -178,8 +178,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Chat archived': '对话已归档',
   '“{title}” was deleted': '“{title}”已被删除',
   '“{title}” was archived': '“{title}”已被归档',
-  '{agent} is switched off on your computer. Choose another agent.':
-    '电脑上已关闭 {agent}，请选择其他智能体。',
+  '{agent} is turned off on your computer. Choose another agent.': '电脑上已关闭 {agent}，请选择其他智能体。',
   'This account is no longer on your computer. Choose another one.':
     '此账号已不在你的电脑上，请选择其他账号。',
   'This copy of the project is no longer on your computer.': '这个文件夹的副本已不在你的电脑上。',
@@ -190,10 +189,10 @@ export const zh_chat: Readonly<Record<string, string>> = {
     '这个对话已不在你的电脑上。你写的内容在“新建对话”里。',
   'This chat was archived before your message was sent. Your text is now under “New chat”.':
     '消息发出之前，这个对话已被归档。你写的内容在“新建对话”里。',
-  'Nothing was started because you pressed “Emergency stop”.': '你按了“紧急停止”，因此什么都没有启动。',
-  'This wasn’t sent because you pressed “Emergency stop”. Your text is back where you wrote it.':
+  'Nothing was started because you tapped “Emergency stop”.': '你按了“紧急停止”，因此什么都没有启动。',
+  'This wasn’t sent because you tapped “Emergency stop”. Your text is back where you typed it.':
     '你写下这条消息后按了“紧急停止”，内容已放回原处。',
-  'This wasn’t sent because the agent was paused. Your text is back where you wrote it.':
+  'This wasn’t sent because the agent was paused. Your text is back where you typed it.':
     '你写下这条消息后，智能体被暂停了，内容已放回原处。',
   'This chat runs in a project the computer no longer lists.': '这个对话所在的文件夹已不在电脑的列表中。',
   'Open chat {title}, {status}': '打开对话 {title}，{status}',
@@ -216,7 +215,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   '{n} chats working in background': '{n} 个对话在后台工作',
   'Working now ({n})': '工作中（{n}）',
   'Waiting for you ({n})': '需要你处理（{n}）',
-  '{n} waiting for you · {title}': '{n} 个需要你处理 · {title}',
+  '{n} chats waiting for you': '{n} 个对话需要你处理',
   'Stop {title}': '停止 {title}',
 
   'Chat options': '对话选项',
@@ -243,7 +242,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Search in chat': '在对话中搜索',
   'Search in this chat…': '在这个对话中搜索…',
   'Searching older messages…': '正在搜索更早的消息…',
-  'Older messages weren’t searched. Search them': '更早的消息尚未搜索。点按搜索',
+  'Search older messages too': '同时搜索更早的消息',
   'Previous match': '上一处',
   'Next match': '下一处',
   'Summarising this chat…': '正在总结这个对话…',

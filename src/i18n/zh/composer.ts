@@ -57,7 +57,7 @@ export const zh_composer: Readonly<Record<string, string>> = {
   '{name} is larger than {mb} MB, the most Tarn takes for one attachment.':
     '{name} 太大，单个附件不能超过 {mb} MB。',
   'Could not attach': '无法添加附件',
-  'Folders can’t be attached, only files.': '不能添加文件夹，只能添加文件。',
+  'You can attach files, but not folders.': '不能添加文件夹，只能添加文件。',
   "Couldn't upload an attachment": '附件上传失败',
   '{name} could not be read. Choose it again.': '无法读取 {name}，请重新选择。',
   "The file you chose didn't reach Tarn. Choose it again.": 'Tarn 没有收到你选择的文件，请重新选择。',

@@ -71,8 +71,8 @@ export const zh_files: Readonly<Record<string, string>> = {
   'Sync failed': '同步失败',
   "Couldn't create the pull request": '无法创建拉取请求',
   'Branch name is required.': '请填写分支名称。',
-  'The branch was created, but your computer hasn’t switched to it yet. Choose it in the list.':
-    '分支已创建，但电脑还没有切换过去。请在列表中选择它。',
+  'The branch was created, but your computer didn’t switch to it. Choose it from the list.':
+    '分支已创建，但电脑没有切换过去。请在列表中选择它。',
   'Nothing is staged to commit.': '没有已暂存的内容可以提交。',
   'The staged files have changed. Review them and try again.': '已暂存的文件有变化。请查看后重试。',
   '“{name}” has changed since you viewed it. Review it and try again.':

@@ -41,8 +41,9 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'This browser only allows pasting on secure (HTTPS) pages.': '浏览器只允许 HTTPS 网页读取剪贴板。',
   'Pasted to computer': '已粘贴到电脑',
   'Navigation to {host} was blocked on the computer.': '电脑已阻止打开 {host}。',
-  'Control released: the connection to your computer was lost.': '与电脑的连接中断，控制已交还。',
-  'Control released: your computer didn’t respond in time.': '电脑未及时响应，控制已交还。',
+  'You’re no longer in control because the connection to your computer was lost.':
+    '与电脑的连接中断，控制已交还。',
+  'You’re no longer in control because your computer didn’t respond in time.': '电脑未及时响应，控制已交还。',
   'Your computer didn’t respond in time. Try again.': '电脑没有及时响应，请重试。',
   'Your computer isn’t responding. Your last action may still go through.':
     '电脑没有响应。你刚才的操作可能稍后仍会执行。',
@@ -51,12 +52,12 @@ export const zh_remote: Readonly<Record<string, string>> = {
     '手机无法操作这个位置，请把窗口移到主显示器上。',
   'The screen isn’t up to date. Wait for it to refresh.': '画面不是最新的，请等待更新。',
   'Stopping…': '正在停止…',
-  '{left} Tarn will keep trying until your computer confirms the stop.':
-    '{left}Tarn 会继续尝试，直到电脑确认停止。',
+  '{left} This phone will keep trying until your computer confirms the stop.':
+    '{left}这部手机会继续尝试，直到电脑确认停止。',
   'Stop not confirmed': '无法确认是否已停止',
   'Emergency stop triggered. Tarn has paused computer actions.': '已触发紧急停止，Tarn 已暂停电脑操作。',
   'Could not confirm stop on your computer. Check your connection.': '无法确认电脑操作已停止，请检查连接。',
-  'Agents may still control your computer.': '智能体可能仍在控制你的电脑。',
+  'Agents may still be controlling your computer.': '智能体可能仍在控制你的电脑。',
   '{n} chat may still be working.|{n} chats may still be working.': '可能还有 {n} 个对话在工作。',
   'Recent computer activity': '最近的电脑活动',
   'Activity suggestions': '电脑活动建议',

@@ -91,7 +91,7 @@ export const zh_schedules: Readonly<Record<string, string>> = {
     '最初的内容已保存，但之后的修改尚未保存。请再保存一次。',
   'The task still has the permissions you removed. Open the task and remove them again.':
     '任务仍保留着你已收回的权限，请重新修改。',
-  'Discard what you entered?': '放弃已输入的内容？',
+  'Discard your changes?': '放弃你的更改？',
   'New scheduled task': '新建定时任务',
   'Edit scheduled task': '编辑定时任务',
   'Advanced settings': '高级设置',

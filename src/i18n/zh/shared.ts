@@ -99,17 +99,16 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Push {n} commits': '推送 {n} 个提交',
   'Pull {n} commits': '拉取 {n} 个提交',
 
-  "This isn't saved on this phone yet. It will load when your computer is back.":
+  'This isn’t available offline yet. It will load when your computer is back online.':
     '这部手机上还没有保存这里的内容，电脑恢复连接后会自动加载。',
-  'Not saved on this phone.': '这部手机上没有保存。',
+  'Pair this phone again to see this.': '重新配对这部手机后即可查看。',
   'Not confirmed yet': '尚未确认',
-  'Your computer hasn’t responded yet, but this may already be done. Check again when your computer is back.':
+  'Your computer hasn’t responded yet, but this may have gone through. Check again when your computer is back online.':
     '电脑还没有回应，这件事可能已经完成。等它恢复后再看看。',
-  'The connection was lost, so this wasn’t done. See if anything has changed, then try again.':
-    '连接断了，这件事还没有完成。请看看现在的情况，再试一次。',
+  'The connection was lost before this could be done. Try again.': '连接断了，这件事还没有完成。请再试一次。',
   "Can't reach your computer. Try again when it's back.": '连不上你的电脑。等它恢复后再试。',
-  "This can't be shown.": '此项无法显示。',
-  "This page can't be shown.": '此页面无法显示。',
+  'Couldn’t display this.': '此项无法显示。',
+  'Couldn’t display this page': '此页面无法显示。',
   'Something went wrong here. The rest of the app still works.':
     '其中有内容不符合预期，其他部分仍可正常使用。',
   'Something went wrong.': '出了点问题。',
@@ -118,7 +117,7 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Something went wrong on your computer.': '电脑上出了点问题。',
   "Can't reach Tarn on your computer.": '连不上电脑上的 Tarn。',
   'Tarn did not answer in time.': 'Tarn 没有及时响应。',
-  'The connection to your computer is slow right now, so nothing was done. Try again in a moment.':
+  'The connection to your computer is slow right now, so this didn’t go through. Try again in a moment.':
     '现在与电脑的连接很慢，所以什么都没有做。请稍后再试。',
   'The connection to Tarn dropped. Try again.': '与 Tarn 的连接已断开，请重试。',
   Disconnected: '连接已断开',
@@ -128,7 +127,7 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'The service is busy right now.': '模型服务暂时过载，请稍后重试。',
   'The agent stopped unexpectedly. Try again.': '智能体意外中断，请重试。',
   'The connection to the model service dropped. Try again.': '与模型服务的连接已中断，请重试。',
-  "Your computer couldn't do that just now. Try again in a moment.":
+  'Your computer couldn’t do that right now. Try again in a moment.':
     '你的电脑暂时无法完成此操作，请稍后再试。',
   "This phone couldn't save that just now. Try again, or reopen Tarn.":
     '手机刚才没能保存。请重试，或重新打开 Tarn。',
@@ -141,5 +140,5 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'This message has attachments. Send it again from your computer.': '这条消息带有附件，请在电脑上重新发送。',
   "This isn't available on this computer yet. Update Tarn on the computer to use it.":
     '这台电脑还不支持这个功能。更新电脑上的 Tarn 后即可使用。',
-  'The page will be back when you finish typing.': '输入完成后，页面会重新显示。',
+  'The page is hidden while you type.': '输入时页面会隐藏。',
 }

@@ -8,7 +8,7 @@ export const zh_space: Readonly<Record<string, string>> = {
   'Empty folder': '空文件夹',
   '{n} document|{n} documents': '{n} 篇文档',
   '{n} image|{n} images': '{n} 张图片',
-  '{n} other|{n} others': '其他 {n} 项',
+  '{n} other item|{n} other items': '其他 {n} 项',
   Docs: '文档',
   Sheets: '表格',
   Boards: '画布',
@@ -54,7 +54,7 @@ export const zh_space: Readonly<Record<string, string>> = {
   'Suggested edit': '修改建议',
   Removes: '删除',
   Adds: '新增',
-  'Part of the page': '页面的一部分',
+  'Content that can’t be previewed': '无法预览的内容',
   Guest: '访客',
   'Version history': '版本历史',
   'No version history yet.': '还没有版本历史。',
@@ -108,7 +108,9 @@ export const zh_space: Readonly<Record<string, string>> = {
   'See all {n} documents': '查看全部 {n} 个文档',
   'Report a problem': '反馈问题',
   'Discard this report?': '放弃这份反馈？',
-  'Close while the report is being sent?': '还不知道是否送达，仍要关闭？',
+  'Close this report?': '关闭这份反馈？',
+  'Your report is still being sent. If that fails, your text will be lost.':
+    '反馈仍在发送。如果发送失败，你写的内容会丢失。',
   'Your text won’t be saved.': '已填写的内容不会保留。',
   'Tell us what happened. Your description, app version, and a redacted diagnostic summary are sent to the Tarn team. Passwords, keys, and tokens are never included.':
     '请告诉我们发生了什么。你的描述、应用版本和脱敏后的诊断摘要会发送给 Tarn 团队，绝不包含密码、密钥和令牌。',

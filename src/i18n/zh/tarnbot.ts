@@ -48,9 +48,9 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
 
   'This Tarnbot is no longer on your computer.': '这个 Tarnbot 已不在你的电脑上。',
   'This Tarnbot is not set up yet.': '这个 Tarnbot 尚未设置。',
-  'Only partly done': '只完成了一半',
-  'The Tarnbot was updated, but its open chat wasn’t. Make the change again when your computer is back.':
-    '这个 Tarnbot 已经改好，但它正在进行的对话还没有。等电脑恢复后请再选一次。',
+  'Some changes weren’t made': '部分更改未完成',
+  'The Tarnbot was updated, but its current chat still has the old settings. Make the change again when your computer is back online.':
+    '这个 Tarnbot 已经改好，但它当前的对话仍在使用原来的设置。等电脑恢复连接后请再改一次。',
   'This Tarnbot was archived or deleted.': '这个 Tarnbot 已被归档或删除。',
   'Deleted Tarnbot': '已删除的 Tarnbot',
   'Tarn has not loaded its workspace yet. Try again in a moment.': 'Tarn 尚未加载工作区。请稍后再试。',
@@ -137,7 +137,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   '{name} is replying…': '{name} 正在回复…',
   '{name} couldn’t reply. {reason}': '{name} 未能回复。{reason}',
   'Everyone here answers each message.': '每条消息，所有成员都会回答。',
-  'Nobody answered this message.': '没有人回答这条消息。',
+  'No one replied to this message.': '没有人回答这条消息。',
   'Pick who should answer under the message field.': '在输入框旁选择由谁回答。',
   '{name} answers unless you pick someone else.': '默认由 {name} 回答，也可以另选成员。',
   'Name this group chat': '给群聊取个名称',

@@ -391,7 +391,7 @@ describe('a new chat', () => {
     const pick = { projectId: 'shop', harness: 'codex', model: 'big' }
     offers({ enabled: false })
     await computer.adapter.request('models.list', {})
-    await expect(start(pick)).rejects.toThrow('Codex is switched off')
+    await expect(start(pick)).rejects.toThrow('Codex is turned off')
     expect(computer.commands).toEqual([])
     // It was switched on at the computer, which has not told yet.
     offers({})

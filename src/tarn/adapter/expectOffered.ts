@@ -32,7 +32,7 @@ function whyNoAgent({ live }: Offering, { provider, instanceId }: ModelSelection
   const own = accounts.filter(account => account.instanceId === (instanceId ?? provider))
   if ((own.length > 0 ? own : accounts).every(({ enabled }) => enabled === false)) {
     const agent = PROVIDER_LABELS.get(provider) ?? provider
-    return t('{agent} is switched off on your computer. Choose another agent.', { agent })
+    return t('{agent} is turned off on your computer. Choose another agent.', { agent })
   }
   if (!instanceId || own.length > 0) return null
   return t('This account is no longer on your computer. Choose another one.')

@@ -267,7 +267,7 @@ test('an agent that is chosen again goes on with the account that it had in the 
 test('a choice for less is brought to the computer once it can be reached, and then forgotten', async () => {
   away()
   const refused = computer.adapter.request('session.configure', { conversationId: 'chat', ...asks })
-  await expect(refused).rejects.toThrow('New messages from this phone already use this setting')
+  await expect(refused).rejects.toThrow('Messages you send from this phone already use the new setting')
   open()
   told()
   await settle()
@@ -328,7 +328,7 @@ test('more that was chosen without a computer is refused as such, also when it i
     conversationId: 'chat',
     runtimeMode: 'auto',
   })
-  await expect(refused).rejects.not.toThrow('New messages from this phone already use this setting')
+  await expect(refused).rejects.not.toThrow('Messages you send from this phone already use the new setting')
   expect(shown()?.runtimeMode).toBe('supervised')
 })
 

@@ -66,7 +66,7 @@ export class ChosenHere extends OwnFailure {
   constructor() {
     super(
       t(
-        'New messages from this phone already use this setting. Your computer will get the change when it’s back. Work already running there keeps the old setting.',
+        'Messages you send from this phone already use the new setting. Your computer will switch to it when it’s back online. Anything already running keeps the old setting.',
       ),
     )
   }

@@ -237,8 +237,8 @@ export async function afterStops(
 export const stoppedError = (isDraftRestored: boolean): OwnFailure =>
   new OwnFailure(
     isDraftRestored
-      ? t('This wasn’t sent because you pressed “Emergency stop”. Your text is back where you wrote it.')
-      : t('Nothing was started because you pressed “Emergency stop”.'),
+      ? t('This wasn’t sent because you tapped “Emergency stop”. Your text is back where you typed it.')
+      : t('Nothing was started because you tapped “Emergency stop”.'),
   )
 
 export function forgetStops(computer: Computer): void {

@@ -164,7 +164,7 @@ export async function runGitAction(
       } catch (failure) {
         if (!isNew || deliveryAfter(failure) === 'unsure') throw failure
         throw new HalfDone(
-          'The branch was created, but your computer hasn’t switched to it yet. Choose it in the list.',
+          'The branch was created, but your computer didn’t switch to it. Choose it from the list.',
         )
       } finally {
         forgetBranches(computer)

@@ -47,7 +47,7 @@ export class Unconfirmed extends TarnRpcError {
 
   constructor(
     message: string = t(
-      'Your computer hasn’t responded yet, but this may already be done. Check again when your computer is back.',
+      'Your computer hasn’t responded yet, but this may have gone through. Check again when your computer is back online.',
     ),
   ) {
     super(message, undefined, { delivery: 'unsure' })
@@ -59,18 +59,16 @@ export class NotDone extends TarnRpcError {
   override name = 'NotDone'
 
   constructor() {
-    super(
-      t('The connection was lost, so this wasn’t done. See if anything has changed, then try again.'),
-      undefined,
-      { delivery: 'not sent' },
-    )
+    super(t('The connection was lost before this could be done. Try again.'), undefined, {
+      delivery: 'not sent',
+    })
   }
 }
 
 /** The first step of a change is done, and the next one isn't. The words say where it stands. */
 export class HalfDone extends TarnRpcError {
   override name = 'HalfDone'
-  override readonly title = 'Only partly done'
+  override readonly title = 'Some changes weren’t made'
 
   constructor(text: TextKey) {
     super(t(text))
@@ -153,7 +151,7 @@ export const noPlace = () =>
 /** It never left: what it rests on wasn't told in time, though the link lives. */
 export const tooSlow = () =>
   new TarnRpcError(
-    t('The connection to your computer is slow right now, so nothing was done. Try again in a moment.'),
+    t('The connection to your computer is slow right now, so this didn’t go through. Try again in a moment.'),
     undefined,
     {
       delivery: 'not sent',

@@ -276,7 +276,7 @@ async function takeOver(computer: Computer, command: DesktopCommand, now: () => 
     )
   } catch {
     throw new HalfDone(
-      'The Tarnbot was updated, but its open chat wasn’t. Make the change again when your computer is back.',
+      'The Tarnbot was updated, but its current chat still has the old settings. Make the change again when your computer is back online.',
     )
   }
 }

@@ -36,9 +36,7 @@ class PairedAnew extends TarnRpcError {
   override name = 'PairedAnew'
 
   constructor() {
-    super(
-      'Some messages hadn’t been sent when you paired this phone again. They’re back in their chats as drafts.',
-    )
+    super('Some messages weren’t sent before you paired this phone again. They’re now drafts in their chats.')
   }
 }
 

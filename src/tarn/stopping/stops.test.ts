@@ -443,7 +443,7 @@ test('a chat that waited for its copy of the project doesn’t begin after a sto
   works({})
   await computer.clock.advance(60_000)
   made.resolve({ worktree: { path: '/copy', branch: 'copy' } })
-  expect(await begun).toContain('wasn’t sent because you pressed “Emergency stop”')
+  expect(await begun).toContain('wasn’t sent because you tapped “Emergency stop”')
   const began = () => JSON.stringify(computer.commands).includes('"text":"Begin"')
   expect(began()).toBe(false)
   await begin()
@@ -451,8 +451,8 @@ test('a chat that waited for its copy of the project doesn’t begin after a sto
 })
 
 const DRAFT_RESTORED =
-  'This wasn’t sent because you pressed “Emergency stop”. Your text is back where you wrote it.'
-const NOT_STARTED = 'Nothing was started because you pressed “Emergency stop”.'
+  'This wasn’t sent because you tapped “Emergency stop”. Your text is back where you typed it.'
+const NOT_STARTED = 'Nothing was started because you tapped “Emergency stop”.'
 
 test.each<[string, string, object, string]>([
   [

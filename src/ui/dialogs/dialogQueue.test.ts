@@ -48,7 +48,7 @@ test('two quick presses of what deletes something ask once', async () => {
 
 test('what stands there to be read is not told again', () => {
   const chats = ['Lamp', 'Lamp', 'Ferry']
-  for (const chat of chats) tell(`Couldn’t send to ${chat}`, 'Your text is back where you wrote it.')
+  for (const chat of chats) tell(`Couldn’t send to ${chat}`, 'Your text is back where you typed it.')
   press('OK')
   expect(getActiveDialog()?.title).toBe('Couldn’t send to Ferry')
   press('OK')

@@ -17,7 +17,7 @@ export function FaultRow({ onRetry, style }: FaultRowProps) {
   return (
     <View style={[ROW, style]}>
       <AppText variant="secondary" tone="inkSecondary" style={{ flexShrink: 1 }}>
-        {t("This can't be shown.")}
+        {t('Couldn’t display this.')}
       </AppText>
       <PillButton look="link" label={t('Try again')} onPress={onRetry} />
     </View>

@@ -14,7 +14,7 @@ export function FaultPage({ onRetry }: { onRetry: () => void }) {
   const t = useT()
   return (
     <PlainPage
-      title={t("This page can't be shown.")}
+      title={t('Couldn’t display this page')}
       detail={t('Something went wrong here. The rest of the app still works.')}
     >
       <PillButton tall look="strong" label={t('Try again')} onPress={onRetry} />

@@ -34,7 +34,7 @@ test('a record that is no record costs its own row, and is tried again when aske
       />,
     ),
   )
-  expect(host.textContent).toBe("AnnaThis can't be shown.Try againBert")
+  expect(host.textContent).toBe('AnnaCouldn’t display this.Try againBert')
   expect(noted.length).toBeGreaterThan(0)
   mended = true
   await press('Try again')

@@ -25,7 +25,7 @@ export function useWritten(isWritten: boolean): void {
 
 const DISCARD: Question = {
   get title() {
-    return t('Discard what you entered?')
+    return t('Discard your changes?')
   },
   get confirm() {
     return t('Discard')

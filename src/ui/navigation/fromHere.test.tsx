@@ -28,7 +28,7 @@ const press = (label: string) => () => {
 }
 const opensSheet = () => show(true)
 const closesSheet = () => show(false)
-const isTold = () => tell('Not sent', 'Your text is back where you wrote it.')
+const isTold = () => tell('Not sent', 'Your text is back where you typed it.')
 const isToldWhy = () => reportFailure('Not ticked', new Error('EPIPE 32'))
 const asks = () => void ask({ title: 'Delete this chat?', confirm: 'Delete' })
 const isAskedFromOutside = () => void ask({ title: 'Pair this phone?', confirm: 'Pair', unasked: true })

@@ -25,7 +25,7 @@ async function open(chat: readonly Turn[], status: object = { known: true }) {
 }
 
 const NONE = 'No files or media in this chat yet.'
-const SEARCH = 'Older messages weren’t searched. Search them'
+const SEARCH = 'Search older messages too'
 
 test('one tap finds every file of a long chat, and until then nobody says that there is none', async () => {
   await open([gave('1', 'plan.pdf'), said('2'), gave('3', 'lens.pdf'), said('4')])

@@ -143,7 +143,7 @@ function usePillWords(others: readonly SessionSummary[]): { text: string; spoken
   const title = first?.title ?? ''
   const waiting = others.filter(isWaiting).length
   if (waiting > 1) {
-    const text = t('{n} waiting for you · {title}', { n: waiting, title })
+    const text = t('{n} chats waiting for you', { n: waiting })
     return { text, spoken: text }
   }
   if (waiting === 1) {

@@ -50,6 +50,6 @@ const lookFor = (text: string) =>
 test('a search for older messages goes on past those that are hidden', async () => {
   await open(['second'], true)
   await lookFor('first')
-  await press('Older messages weren’t searched. Search them')
+  await press('Search older messages too')
   expect(document.body.textContent).toContain('1 / 1')
 })

@@ -91,7 +91,7 @@ export const givenFiles =
   (given: readonly GivenFile[]): Picker =>
   async (limit, onPicked) => {
     const picked = given.filter(({ isFolder }) => !isFolder)
-    if (picked.length < given.length) tell(t('Could not attach'), t('Folders can’t be attached, only files.'))
+    if (picked.length < given.length) tell(t('Could not attach'), t('You can attach files, but not folders.'))
     return taken(
       picked.map(file => ({ ...file, name: file.name || PASTED_PICTURE })),
       limit,

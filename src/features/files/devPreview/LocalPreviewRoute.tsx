@@ -126,7 +126,7 @@ function useAgreed(url: string, isLocal: boolean): boolean {
   useLeaveOnce(isRefused)
   const answer = useStableCallback(async () => {
     const question = {
-      title: t('Open a page through your computer?'),
+      title: t('Open this page using your computer?'),
       message: t('This link leads to {address}. Your computer will load the page and show it here.', {
         address: addressName(url),
       }),

@@ -84,8 +84,10 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
     const isOnItsWay = busy && step.at === 'review'
     if (isWritten) {
       const confirmed = await ask({
-        title: isOnItsWay ? t('Close while the report is being sent?') : t('Discard this report?'),
-        message: t('Your text won’t be saved.'),
+        title: isOnItsWay ? t('Close this report?') : t('Discard this report?'),
+        message: isOnItsWay
+          ? t('Your report is still being sent. If that fails, your text will be lost.')
+          : t('Your text won’t be saved.'),
         confirm: isOnItsWay ? t('Close') : t('Discard'),
         destructive: true,
       })

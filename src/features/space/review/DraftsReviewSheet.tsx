@@ -97,7 +97,7 @@ function DraftCard({ draft, richContent, busy, onResolve }: DraftCardProps) {
   const styles = useStyles()
   const { goes, comes } = useMemo(() => draftChanges(ops, richContent), [ops, richContent])
   const gone = goes.map(({ text, blockId }) => {
-    const part = t('Part of the page')
+    const part = t('Content that can’t be previewed')
     return text ?? (blockId ? `${part} (${blockId})` : part)
   })
   const isStill = useStoodStill(JSON.stringify([draft, gone]))

@@ -134,7 +134,7 @@ function whyUnanswered({ responder, entries, deliveries, members, question }: Ro
   const isAsked = names.some(name => name && hasWholeMention(last.text, name, names))
   if (responder === 'mentions' && !isAsked) return 'Pick who should answer under the message field.'
   // Of a kept room nobody knows what its members do.
-  return question === undefined ? null : 'Nobody answered this message.'
+  return question === undefined ? null : 'No one replied to this message.'
 }
 
 function Unanswered({ why }: { why: TextKey }) {

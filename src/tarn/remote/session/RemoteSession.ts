@@ -544,7 +544,7 @@ const isTyped = ({ kind }: Pick<RemoteInputEvent, 'kind'>) => kind === 'text' ||
 const RELEASED: Partial<Record<ReleaseReason, TextKey>> = {
   expired: 'Control lease expired. Tap Take over to resume.',
   background: 'Control released while the app was in the background.',
-  disconnected: 'Control released: the connection to your computer was lost.',
-  'stale-input': 'Control released: your computer didn’t respond in time.',
+  disconnected: 'You’re no longer in control because the connection to your computer was lost.',
+  'stale-input': 'You’re no longer in control because your computer didn’t respond in time.',
   'preempted-by-other': 'Another viewer is in control',
 }
