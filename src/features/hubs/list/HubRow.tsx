@@ -12,7 +12,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { disc, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useHubRowMenu } from './useHubRowMenu'
@@ -36,13 +36,17 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
   const sections = useHubRowMenu(hub, onChanged)
   const needsYou = hubStanding(hub) === 'waiting'
   const state = needsYou ? t('Needs you') : hub.pausedAt ? t('Paused') : age
-  const spoken = useSpokenValue(state)
+  const showsDot = shouldShowProjectUnreadBadge(mode, needsYou, hub.working)
+  const spokenState = useSpokenValue(state)
+  // The dot of a project that needs the user says the same as its state.
+  const work = showsDot && !needsYou ? t('Working…') : undefined
+  const spokenWork = useSpokenValue(work)
   return (
     <View style={styles.row}>
       <RowButton
         role="button"
         aria-label={hub.name}
-        {...spoken.row}
+        {...spokenRow(t, spokenWork, spokenState)}
         onPress={() => onOpen(hub)}
         style={styles.open}
       >
@@ -57,7 +61,7 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
           </View>
           {state !== '' && (
             <AppText
-              {...spoken.value}
+              {...spokenState.value}
               variant="secondary"
               tone={needsYou || hub.pausedAt ? 'warning' : 'inkSecondary'}
               numberOfLines={1}
@@ -66,8 +70,12 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
             </AppText>
           )}
         </View>
-        {shouldShowProjectUnreadBadge(mode, needsYou, hub.working) && (
-          <View style={[styles.dot, { backgroundColor: needsYou ? warning : accent }]} />
+        {showsDot && (
+          <View
+            {...spokenWork.value}
+            aria-label={work}
+            style={[styles.dot, { backgroundColor: needsYou ? warning : accent }]}
+          />
         )}
       </RowButton>
       <ChoiceMenu label={t('Project options')} title={hub.name} sections={sections} popoverWidth={228}>
