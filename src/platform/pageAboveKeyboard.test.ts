@@ -54,11 +54,13 @@ test.each<[string, Case, Room?]>([
   expect(scrollTo.mock.calls).toEqual(isTakenBack ? [[0, 0]] : [])
 })
 
-test.each<[string, string | null, number]>([
-  ['comes into view once the keyboard is open', null, 1],
-  ['stays where the user has dragged it meanwhile', 'touchmove', 0],
-  ['stays where the user has scrolled it meanwhile', 'wheel', 0],
-])('the field %s', (_, movement, times) => {
+test.each<[string, string | null, boolean, number]>([
+  ['comes into view once the keyboard is open', null, false, 1],
+  ['comes into view if the browser reports the old height first', null, true, 1],
+  ['stays where the user has dragged it meanwhile', 'touchmove', false, 0],
+  ['stays where the user has scrolled it meanwhile', 'wheel', false, 0],
+  ['stays there if the browser reports the old height first', 'touchmove', true, 0],
+])('the field %s', (_, movement, isHeightLate, times) => {
   vi.useFakeTimers()
   const seen = Object.assign(new EventTarget(), { height: 664, scale: 1, pageTop: 0 })
   vi.stubGlobal('visualViewport', seen)
@@ -68,8 +70,9 @@ test.each<[string, string | null, number]>([
   field.scrollIntoView = vi.fn()
   stop = endAboveKeyboard()
   field.focus()
-  seen.height = 364
+  if (!isHeightLate) seen.height = 364
   seen.dispatchEvent(new Event('resize'))
+  seen.height = 364
   if (movement) field.dispatchEvent(new Event(movement, { bubbles: true }))
   vi.runAllTimers()
   expect(field.scrollIntoView).toHaveBeenCalledTimes(times)

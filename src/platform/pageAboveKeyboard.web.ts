@@ -64,13 +64,13 @@ export function endAboveKeyboard(): () => void {
 
   let settled: ReturnType<typeof setTimeout> | undefined
   let isResized = false
-  /** Reset by each resize. */
+  /** Since the first of several resizes in a row. */
   let hasUserScrolled = false
   let told = 0
   const follow = ({ type }: Event) => {
     if (type === 'resize') {
+      if (!isResized) hasUserScrolled = false
       isResized = true
-      hasUserScrolled = false
       told = seen.height
     }
     look()
