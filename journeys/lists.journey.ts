@@ -50,7 +50,7 @@ everywhere('what was said in chats can’t be searched without the computer', as
   await phone.openDrawer()
   await phone.tap('Search')
   await phone.fill('Search conversations', 'omelette')
-  await phone.sees('No matches on this phone.')
+  await phone.sees('No matches on this phone. Your computer couldn’t be searched.')
   await phone.seesNoMore('Nothing matches.')
   await desktop.behave('GET /ws/negotiate')
   await phone.sees('Three eggs and an onion')

@@ -35,7 +35,9 @@ function Notice({ stops }: { stops: ReadonlyMap<string, PressedStop> }) {
   if (usePathname() === '/remote-screen') return null
   const left = everything
     ? stillGoing(everything.left)
-    : t('{n} chat may still be working.|{n} chats may still be working.', { n: stops.size })
+    : t('Agents may still be working in {n} chat.|Agents may still be working in {n} chats.', {
+        n: stops.size,
+      })
   return (
     <View role="alert" style={[styles.place, { top: top + sizes.touch + space.lg + band }]}>
       <View style={styles.notice}>

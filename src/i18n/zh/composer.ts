@@ -88,5 +88,6 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'Your microphone is in use by another app.': '麦克风正被其他应用使用。',
   'Allow microphone access to dictate messages.': '请允许 Tarn 使用麦克风，以便听写消息。',
   'Already sent': '已经发出',
-  'Your computer had already received this message.': '电脑此前已经收到这条消息。',
+  'This message couldn’t be cancelled because your computer had already received it.':
+    '这条消息无法取消，因为电脑已经收到了。',
 }

@@ -10,7 +10,8 @@ export const zh_drawer: Readonly<Record<string, string>> = {
   Results: '搜索结果',
   'Touch and hold for more': '长按查看更多',
   '{n} matches': '{n} 处匹配',
-  'No matches on this phone.': '这部手机上保存的内容中没有匹配项。',
+  'No matches on this phone. Your computer couldn’t be searched.':
+    '这部手机上保存的内容中没有匹配项，且无法搜索电脑。',
 
   Chats: '对话',
   'New chat in this project': '在此文件夹中新建对话',

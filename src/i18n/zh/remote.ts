@@ -38,7 +38,8 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'Take over first to paste': '先接管才能粘贴',
   'Could not send text to your computer.': '无法把文字发送到你的电脑。',
   'Clipboard is empty': '剪贴板是空的',
-  'This browser only allows pasting on secure (HTTPS) pages.': '浏览器只允许 HTTPS 网页读取剪贴板。',
+  'To paste from this device, open Tarn at a secure (HTTPS) address.':
+    '要从此设备粘贴，请通过安全（HTTPS）地址打开 Tarn。',
   'Pasted to computer': '已粘贴到电脑',
   'Navigation to {host} was blocked on the computer.': '电脑已阻止打开 {host}。',
   'You’re no longer in control because the connection to your computer was lost.':
@@ -58,7 +59,8 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'Emergency stop triggered. Tarn has paused computer actions.': '已触发紧急停止，Tarn 已暂停电脑操作。',
   'Could not confirm stop on your computer. Check your connection.': '无法确认电脑操作已停止，请检查连接。',
   'Agents may still be controlling your computer.': '智能体可能仍在控制你的电脑。',
-  '{n} chat may still be working.|{n} chats may still be working.': '可能还有 {n} 个对话在工作。',
+  'Agents may still be working in {n} chat.|Agents may still be working in {n} chats.':
+    '可能还有 {n} 个对话在工作。',
   'Recent computer activity': '最近的电脑活动',
   'Activity suggestions': '电脑活动建议',
   Automation: '定时任务',

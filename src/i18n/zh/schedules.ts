@@ -57,7 +57,7 @@ export const zh_schedules: Readonly<Record<string, string>> = {
   Day: '日期',
   'Time zone': '时区',
   'Watch source': '关注来源',
-  'Set on your computer': '在电脑上设置',
+  'See details on your computer': '请在电脑上查看详情',
   'Check every': '检查间隔',
   Sensitivity: '灵敏度',
   Time: '时间',

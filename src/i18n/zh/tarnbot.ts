@@ -48,8 +48,8 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
 
   'This Tarnbot is no longer on your computer.': '这个 Tarnbot 已不在你的电脑上。',
   'This Tarnbot is not set up yet.': '这个 Tarnbot 尚未设置。',
-  'Some changes weren’t made': '部分更改未完成',
-  'The Tarnbot was updated, but its current chat still has the old settings. Make the change again when your computer is back online.':
+  'Some changes weren’t saved': '部分更改未保存',
+  'The Tarnbot was updated, but its current chat still has the old settings. When your computer is back online, choose the new settings again.':
     '这个 Tarnbot 已经改好，但它当前的对话仍在使用原来的设置。等电脑恢复连接后请再改一次。',
   'This Tarnbot was archived or deleted.': '这个 Tarnbot 已被归档或删除。',
   'Deleted Tarnbot': '已删除的 Tarnbot',

@@ -68,7 +68,7 @@ export class NotDone extends TarnRpcError {
 /** The first step of a change is done, and the next one isn't. The words say where it stands. */
 export class HalfDone extends TarnRpcError {
   override name = 'HalfDone'
-  override readonly title = 'Some changes weren’t made'
+  override readonly title = 'Some changes weren’t saved'
 
   constructor(text: TextKey) {
     super(t(text))

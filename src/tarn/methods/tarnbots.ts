@@ -276,7 +276,7 @@ async function takeOver(computer: Computer, command: DesktopCommand, now: () => 
     )
   } catch {
     throw new HalfDone(
-      'The Tarnbot was updated, but its current chat still has the old settings. Make the change again when your computer is back online.',
+      'The Tarnbot was updated, but its current chat still has the old settings. When your computer is back online, choose the new settings again.',
     )
   }
 }

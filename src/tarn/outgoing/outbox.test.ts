@@ -321,7 +321,7 @@ test.each([
   await say('lost?', { conversationId: chat ?? 'another', ...more })
   await phone.goOnline(true)
   expect([draft(chat), waiting(), phone.sent]).toEqual(['And more', [], ['lost?']])
-  expect(phone.refusals).toEqual([expect.stringContaining('already received this message')])
+  expect(phone.refusals).toEqual([expect.stringContaining('had already received it')])
 })
 
 test.each([
@@ -389,7 +389,7 @@ test('one that is taken back while it leaves once more leaves its field with its
   arrive()
   await phone.clock.advance(10_000)
   expect([draft('chat').trim(), drafts.readDraftFiles(key)]).toEqual(['earlier', []])
-  expect(phone.refusals).toEqual([expect.stringContaining('already received this message')])
+  expect(phone.refusals).toEqual([expect.stringContaining('had already received it')])
 })
 
 test('what may have arrived goes on when the phone is paired anew with the same computer', async () => {

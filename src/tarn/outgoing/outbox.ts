@@ -70,7 +70,7 @@ class ArrivedAllTheSame extends OwnFailure {
   override readonly title = 'Already sent'
 
   constructor() {
-    super(t('Your computer had already received this message.'))
+    super(t('This message couldn’t be cancelled because your computer had already received it.'))
   }
 }
 

@@ -154,7 +154,7 @@ function WatchFields({ form, onChange, onPick, hasTitles = false }: WhenFieldsPr
           // What only the computer can set is shown and stays as it is.
           <SettingsRow
             label={t('Watch source')}
-            value={(source && formatWatchSourceHuman(source, language)) ?? t('Set on your computer')}
+            value={(source && formatWatchSourceHuman(source, language)) ?? t('See details on your computer')}
           />
         ) : (
           <FieldRow field="watchSource" value={t(kind.label)} onPick={onPick} />

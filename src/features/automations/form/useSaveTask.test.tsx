@@ -280,7 +280,7 @@ test('a form whose newer state can’t be saved stays, and saves it in the same 
   onSaved.mockClear()
   await show()
   await save({ prompt: 'Light the lamp' })
-  expect([onSaved.mock.calls.length, getActiveDialog()?.title]).toEqual([0, 'Some changes weren’t made'])
+  expect([onSaved.mock.calls.length, getActiveDialog()?.title]).toEqual([0, 'Some changes weren’t saved'])
   await save({ prompt: 'Light it at six' })
   expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],

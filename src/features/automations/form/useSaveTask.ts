@@ -140,7 +140,7 @@ export function useSaveTask(
       if (!rights) return
       await command('automations.save', { id: known.id!, ...rights }).catch(() =>
         tell(
-          t('Some changes weren’t made'),
+          t('Some changes weren’t saved'),
           t('The task still has the permissions you removed. Open the task and remove them again.'),
         ),
       )

@@ -31,7 +31,9 @@ export function WatchFacts({ watch, name }: { watch: TaskWatch; name: string }) 
       <SettingsCard inset={space.xl}>
         <LongFact
           label={pageWords(language, 'summary')}
-          value={(sources && summarizeAutomationWatchHuman(watch, language)) || t('Set on your computer')}
+          value={
+            (sources && summarizeAutomationWatchHuman(watch, language)) || t('See details on your computer')
+          }
         />
         {sources !== '' && <LongFact label={pageWords(language, 'watches')} value={sources} />}
         {conditions.length > 0 && (

@@ -86,7 +86,7 @@ export function NewHubScreen() {
     })
     if (!isAsWished)
       tell(
-        t('Some changes weren’t made'),
+        t('Some changes weren’t saved'),
         t(
           'The project was created, but without the appearance you chose. Choose it again in the project settings.',
         ),

@@ -161,7 +161,10 @@ export function DrawerList(props: DrawerListProps) {
           {query && search.loading ? (
             <ActivityIndicator color={colors.inkSecondary} />
           ) : query && search.error !== null ? (
-            <Missing reason={t('No matches on this phone.')} onRetry={search.refresh} />
+            <Missing
+              reason={t('No matches on this phone. Your computer couldn’t be searched.')}
+              onRetry={search.refresh}
+            />
           ) : query ? (
             <AppText variant="secondary" tone="inkSecondary">
               {t('Nothing matches.')}

@@ -384,7 +384,7 @@ export class RemoteSession {
     const { clipboard } = this.needs
     if (!this.lease.snapshot().canSendInput) return this.showToast(t('Take over first to paste'))
     if (!clipboard.canRead()) {
-      return this.showToast(t('This browser only allows pasting on secure (HTTPS) pages.'))
+      return this.showToast(t('To paste from this device, open Tarn at a secure (HTTPS) address.'))
     }
     const { pages } = this
     this.isReadingClipboard = true
