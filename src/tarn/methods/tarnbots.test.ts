@@ -105,7 +105,7 @@ test('a model that is chosen and taken back at once is the one before, in the op
 test('a model that only half came to a Tarnbot can be chosen again', async () => {
   const pick = { conversationId: chatOf('tarnbot-moth'), harness: 'claude', model: 'claude-fable-5-2' }
   await desktop.refuse('orchestration.dispatchCommand', 'The disk is full.', {}, 1)
-  await expect(say('session.configure', pick, 'chosen')).rejects.toThrow('Make the change again')
+  await expect(say('session.configure', pick, 'chosen')).rejects.toThrow('choose the new settings again')
   await say('session.configure', pick, 'chosen')
   const chat = (await desktop.threads()).find(({ title }) => title === 'Moth')
   expect(chat?.modelSelection).toMatchObject({ model: 'claude-fable-5-2' })
